@@ -40,7 +40,7 @@ int CTwKernel::CreateParticleObject(int nGroup, bool bLoop, bool bIterate, const
     return nHandle;
 }
 
-bool IsParticleGroupInUse(const CTwParticleGroup* pGroup) { return CTwKernel::GetInstance()->IsGroupPlayed(pGroup); }
+bool IsParticleGroupInUse(const CTwParticleGroup* pGroup) { return Kernel().IsGroupPlayed(pGroup); }
 
 bool CTwKernel::IsGroupPlayed(const CTwParticleGroup* pGroup) const
 {

@@ -253,7 +253,7 @@ void SaveDebugSet(int n)
 void LoadDebugSet(int n)
 {
     BYTE image[SET_SIZE];
-    CTwFileStream stream(GetSetName(n).c_str(), 1);
+    CTwFileStream stream(GetSetName(n).c_str());
     if (!stream.IsValid() || stream.GetSize() < sizeof image || !stream.Read(image, sizeof image, 0))
         return;
     for (size_t i = 0; i < std::size(SET_FLAGS); ++i)

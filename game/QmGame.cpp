@@ -98,7 +98,7 @@ CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Serv
     Kernel().StartFPSCounter();
     Kernel().ChangeDirectory("data");   // all names are relative to it from now on
     {
-        CTwFileStream stream(Kernel().GetFullName("sox\\chardata.sox"), 1);
+        CTwFileStream stream(Kernel().GetFullName("sox\\chardata.sox"));
         m_pServices->Units.Load(stream);
         if (m_pServices->Units.GetCount() == 0)
             TwConsolePrint("The unit table sox\\chardata.sox cannot be read.");

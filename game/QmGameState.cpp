@@ -91,7 +91,7 @@ void StepGameState()
     switch (nState) {
     case GAME_STATE_START:
         ResetFrameCount();
-        CTwKernel::GetInstance()->SetUILayer(-1);
+        Kernel().SetUILayer(-1);
         Command(MENU_CMD_DEBUG_MENU);
         nState = GAME_STATE_MENU;
         break;

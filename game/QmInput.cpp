@@ -31,10 +31,7 @@ constexpr char VERSION_TEXT[] = "Input Save File Version 0.1";
 constexpr int PLACE_OF_COUNT = 4;
 constexpr DWORD EVENT_SIZE = 5 * sizeof(int);
 
-std::string GetRecordingPath(const char* szFile)
-{
-    return CTwKernel::GetInstance()->GetFullName((std::string("input\\") + szFile).c_str());
-}
+std::string GetRecordingPath(const char* szFile) { return Kernel().GetFullName((std::string("input\\") + szFile).c_str()); }
 
 /// The keys that stand in for a missing second pad. With them any player can pause, whatever became of the controllers.
 DIJOYSTATE2 ReadKeyboard()
@@ -228,7 +225,7 @@ void CQmInput::StartRecording()
     GetSystemTime(&now);
     char szFile[32];
     snprintf(szFile, sizeof szFile, "%02d_%02d_%02d_%02d.inp", now.wMonth, now.wDay, now.wHour, now.wMinute);
-    auto pStream = std::make_unique<CTwFileStream>(GetRecordingPath(szFile).c_str(), 4);
+    auto pStream = std::make_unique<CTwFileStream>(GetRecordingPath(szFile).c_str(), CTwFileStream::WRITE);
     if (!pStream->IsValid()) {
         TwConsolePrint("The input cannot be recorded in input\\%s.", szFile);
         return;
@@ -266,7 +263,7 @@ void CQmInput::Release() { m_pRecording.reset(); }
 
 void CQmInput::StartReplay(const char* szFile)
 {
-    CTwFileStream stream(GetRecordingPath(szFile).c_str(), 1);
+    CTwFileStream stream(GetRecordingPath(szFile).c_str());
     if (!stream.IsValid())
         return;
     int nMark = 0, nCount = 0, nPlayers = 0, nSeed = 0;

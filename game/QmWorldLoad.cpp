@@ -252,7 +252,7 @@ bool CQmWorld::LoadLightSets(const char* szFile)
 {
     std::string text;
     {
-        CTwFileStream stream(FullName(szFile).c_str(), 1);
+        CTwFileStream stream(FullName(szFile).c_str());
         if (!TwAssert(stream.IsValid(), "0 && \"Lightset file can't load\""))
             return false;
         text.resize(stream.GetSize());
@@ -266,7 +266,7 @@ bool CQmWorld::LoadLightSets(const char* szFile)
         std::string name;
         if (!(list >> set.nID >> name))
             return false;
-        CTwFileStream stream(FullName(name.c_str()).c_str(), 1);
+        CTwFileStream stream(FullName(name.c_str()).c_str());
         if (!stream.IsValid() || !set.env.ReadSet(stream, nullptr)) {
             TwConsolePrint("The light set %s cannot be read.", name.c_str());
             return false;

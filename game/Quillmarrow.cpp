@@ -99,7 +99,7 @@ HWND CreateMainWindow(HINSTANCE hInstance, int nShow)
 /// false: nothing was waiting.
 bool ServeMessage(HWND hWnd, MSG* pMessage)
 {
-    const bool bPlaying = CTwKernel::GetInstance()->IsInitialized();
+    const bool bPlaying = Kernel().IsInitialized();
     if (bPlaying ? !PeekMessage(pMessage, nullptr, 0, 0, PM_REMOVE) : !GetMessage(pMessage, nullptr, 0, 0))
         return false;
     if (!TranslateAccelerator(hWnd, IDC_QUILLMARROW, pMessage)) {

@@ -76,7 +76,7 @@ float GetShare(int nEasing, int k, int d)
 
 bool CQmEventCamera::Load(const char* szPath)
 {
-    CTwFileStream stream(szPath, 1);
+    CTwFileStream stream(szPath);
     int nSequences = 0;
     std::vector<Sequence> loaded(EVENT_CAM_MAX);
     bool bGood = stream.IsValid() && stream.ReadValue(nSequences) && nSequences >= 0 && nSequences <= EVENT_CAM_MAX;

@@ -235,7 +235,7 @@ bool TWFileManager::ExportNavigation(const char* szMapPath)
 bool TWFileManager::ImportNavigation(const char* szMapPath, NavigationMesh& mesh, std::vector<NAV_EVENT_INFO>& regions)
 {
     WORD nExpected[STAMP_WORDS], nStamp[STAMP_WORDS];
-    CTwFileStream stream(GetNavigationPath(szMapPath).c_str(), 1);
+    CTwFileStream stream(GetNavigationPath(szMapPath).c_str());
     if (!GetFileWriteTime(szMapPath, true, &m_Stamp) || !stream.IsValid() || stream.GetLeft() < sizeof nStamp)
         return false;
     GetStampWords(m_Stamp, nExpected);

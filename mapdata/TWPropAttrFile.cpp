@@ -25,7 +25,7 @@ static bool ReadRecord(CTwDataStream& stream, TWPropAttrRecord& record)
 
 bool TWPropAttrFile::Read(const char* szPath)
 {
-    CTwFileStream stream(szPath, 1);
+    CTwFileStream stream(szPath);
     if (!stream.IsValid()) {
         MapReport("The prop attribute file %s cannot be opened.", szPath);
         return false;

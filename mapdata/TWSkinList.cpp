@@ -146,7 +146,7 @@ bool TWSkinList::WriteText(const char* szPath) const
 
 bool TWSkinList::ReadBinary(const char* szPath)
 {
-    CTwFileStream stream(szPath, 1);
+    CTwFileStream stream(szPath);
     int nSkins = 0;
     if (!stream.IsValid()) {
         MapReport("The skin list %s cannot be opened.", szPath);

@@ -54,7 +54,7 @@ void SOX_CELL::Write(CTwDataStream& stream) const
 
 CQmSOXFile::CQmSOXFile(const char* szPath)
 {
-    CTwFileStream stream(szPath, 1);
+    CTwFileStream stream(szPath);
     if (stream.IsValid() && !Load(stream))
         TwDebugPrint("%s is damaged\n", szPath);
 }

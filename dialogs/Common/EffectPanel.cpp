@@ -101,7 +101,7 @@ void CEffectPanelDlg::Load(const char* szPath)
 {
     std::vector<DWORD> record(m_Record.size());
     const DWORD nBytes = DWORD(record.size() * sizeof(DWORD));
-    CTwFileStream stream(szPath, 1);
+    CTwFileStream stream(szPath);
     if (!stream.IsValid()) {
         ReportFile(szPath, "The file cannot be opened.");
         return;

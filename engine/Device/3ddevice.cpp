@@ -23,7 +23,7 @@ HRESULT OpenIncludeFile(const std::string& path, const void** ppData, UINT* pByt
 {
     *ppData = nullptr;
     *pBytes = 0;
-    CTwFileStream stream(path.c_str(), 1);
+    CTwFileStream stream(path.c_str());
     if (!TwAssert(stream.IsValid(), "Invalid File Open!!"))
         return E_FAIL;
     const DWORD nSize = stream.GetSize();
@@ -42,7 +42,7 @@ int ReadDDSLevels(const char* szFile)
 {
     const int nLevelsOffset = 28, nCapsOffset = 108;
     const DWORD nHasMipMaps = 0x400000;
-    CTwFileStream stream(szFile, 1);
+    CTwFileStream stream(szFile);
     if (!stream.IsValid())
         return -1;
     DWORD nCaps = 0, nLevels = 0;
@@ -365,7 +365,7 @@ void C3DDevice::SetBuiltInShaders(const float* pWorldViewProjection, const float
 
 HRESULT CTwEffectInclude::Open(D3DXINCLUDE_TYPE, const char* szName, const void*, const void** ppData, UINT* pBytes)
 {
-    return OpenIncludeFile(std::string(CTwKernel::GetInstance()->GetDataPath()) + szName, ppData, pBytes);
+    return OpenIncludeFile(std::string(Kernel().GetDataPath()) + szName, ppData, pBytes);
 }
 
 HRESULT CTwEffectInclude::Close(const void* pData)

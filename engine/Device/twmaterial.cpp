@@ -45,7 +45,7 @@ int CTwMaterial::Load(const char* szPath, bool bBind)
 {
     m_bBind = bBind;
     const CTwScopeProfile profile(0, szPath);
-    const int nResult = CTwKernel::GetInstance()->CreateEffectFromFile(szPath, s_pEffectPool.get(), TwReceive(m_pEffect));
+    const int nResult = Kernel().CreateEffectFromFile(szPath, s_pEffectPool.get(), TwReceive(m_pEffect));
     if (FAILED(nResult)) {
         m_pEffect.reset();
         TwDebugPrint("File [%s] Failed Compile Material!!\n", szPath);
@@ -106,8 +106,8 @@ const char* CTwMaterial::GetFileName() const { return TwGetFileName(m_Path.c_str
 
 int CTwMaterial::LoadFromDataFolder(const char* szName, bool bBind)
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    return pKernel->LoadMaterial((std::string(pKernel->GetDataPath()) + szName).c_str(), bBind);
+    CTwKernel& kernel = Kernel();
+    return kernel.LoadMaterial((std::string(kernel.GetDataPath()) + szName).c_str(), bBind);
 }
 
 void CTwMaterial::CreateEffectPool()
@@ -217,7 +217,7 @@ void CTwMaterial::SetWorldMatrix(const D3DXMATRIX& matrix)
 
 int CTwMaterial::ApplySharedParameters()
 {
-    if (!m_pEffect || !CTwKernel::GetInstance()->GetActiveCamera())
+    if (!m_pEffect || !Kernel().GetActiveCamera())
         return 0;
     for (const auto& parameter : m_OfObject)
         parameter.pfnSet(*m_pEffect, parameter.hParameter, *this);
@@ -270,7 +270,7 @@ void CTwMaterial::SetTexture(D3DXHANDLE hParameter, IDirect3DBaseTexture9* pText
 
 void CTwMaterial::SetTextureByIndex(D3DXHANDLE hParameter, int nSlot)
 {
-    IDirect3DBaseTexture9* pTexture = CTwKernel::GetInstance()->GetTexture(nSlot);
+    IDirect3DBaseTexture9* pTexture = Kernel().GetTexture(nSlot);
     TwAssert(pTexture, "Invalid Texture!!");
     SetTexture(hParameter, pTexture);
 }
@@ -318,9 +318,9 @@ int CTwMaterial::GetSamplerType(int nSampler) const
 
 void CTwMaterial::SetSamplerTextures(const int* pSlots)
 {
-    const CTwKernel* pKernel = CTwKernel::GetInstance();
+    const CTwKernel& kernel = Kernel();
     for (const Sampler& sampler : m_Samplers)
-        SetTexture(sampler.hParameter, pKernel->GetTexture(*pSlots++));
+        SetTexture(sampler.hParameter, kernel.GetTexture(*pSlots++));
 }
 
 const char* CTwMaterial::GetSamplerName(int nTexture) const
@@ -402,7 +402,7 @@ void CTwVertexDeclaration::Recreate() { CreateDeclaration(m_Elements.data()); }
 
 HRESULT CTwVertexDeclaration::CreateDeclaration(const D3DVERTEXELEMENT9* pElements)
 {
-    return CTwKernel::GetInstance()->GetDevice()->CreateVertexDeclaration(pElements, TwReceive(m_pDeclaration));
+    return Kernel().GetDevice()->CreateVertexDeclaration(pElements, TwReceive(m_pDeclaration));
 }
 
 int CTwVertexDeclaration::Release()

@@ -23,7 +23,7 @@ D3DXMATRIX* CTwAniCache::Find(int nAniFileIndex, int nAniIndex, float fFrame, in
     const auto found = m_Map.find(MakeKey(nAniFileIndex, nAniIndex, fFrame));
     if (found == m_Map.end())
         return nullptr;
-    found->second.nLastUse = CTwKernel::GetInstance()->GetBufferTick();
+    found->second.nLastUse = Kernel().GetBufferTick();
     *pCount = found->second.nCount;
     return GetPalette(found->second.nPalette);
 }
@@ -34,7 +34,7 @@ void CTwAniCache::Add(int nAniFileIndex, int nAniIndex, float fFrame, const D3DX
         return;
     if (m_FreeList.empty())
         return;
-    const Entry entry{CTwKernel::GetInstance()->GetBufferTick(), m_FreeList.back(), nCount};
+    const Entry entry{Kernel().GetBufferTick(), m_FreeList.back(), nCount};
     if (!m_Map.emplace(MakeKey(nAniFileIndex, nAniIndex, fFrame), entry).second)
         return;
     m_FreeList.pop_back();
@@ -64,7 +64,7 @@ void CTwAniCache::Free(const std::function<bool(DWORD nKey, const Entry&)>& isUn
 void CTwAniCache::FreeUnused()
 {
     constexpr size_t nEnough = 50;
-    const DWORD nNow = CTwKernel::GetInstance()->GetBufferTick();
+    const DWORD nNow = Kernel().GetBufferTick();
     if (m_FreeList.size() <= nEnough)
         Free([=](DWORD, const Entry& entry) { return entry.nLastUse < nNow; });
 }

@@ -10,7 +10,7 @@
 
 int CTwBoneAnimation::Load(const char* szName)
 {
-    const CTwFileData file(CTwKernel::GetInstance()->GetFullName(szName));
+    const CTwFileData file(Kernel().GetFullName(szName));
     if (!file) {
         ShowNoFileMessage(szName);
         return 0;

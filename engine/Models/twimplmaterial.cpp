@@ -40,7 +40,7 @@ int CTwImplMaterial::GetParameterType(int nCode)
 int CTwImplMaterial::SetMaterial(int nMaterialIndex, CTwSubMesh* pSubMesh)
 {
     TwAssert(nMaterialIndex >= 0, "Invalid Material Index!!");
-    const CTwMaterial* pMaterial = nMaterialIndex >= 0 ? CTwKernel::GetInstance()->GetMaterial(nMaterialIndex) : nullptr;
+    const CTwMaterial* pMaterial = nMaterialIndex >= 0 ? Kernel().GetMaterial(nMaterialIndex) : nullptr;
     Clear();
     m_nMaterial = pMaterial ? nMaterialIndex : -1;
     if (!pMaterial)
@@ -68,7 +68,7 @@ void CTwImplMaterial::RefreshMaterial(CTwSubMesh* pSubMesh)
     SetMaterial(m_nMaterial, pSubMesh);
     for (int i = 0; i < GetSamplerCount(); ++i) {
         const auto found = std::find(names.begin(), names.end(), m_SamplerNames[i]);
-        SetSamplerTexture(i, found == names.end() ? CTwKernel::GetInstance()->GetBlankTexture() : textures[found - names.begin()]);
+        SetSamplerTexture(i, found == names.end() ? Kernel().GetBlankTexture() : textures[found - names.begin()]);
     }
     for (const CTwMaterialParam& value : values)
         if (value.m_bSet)
@@ -102,7 +102,7 @@ size_t CTwImplMaterial::GetLook()
 
 void CTwImplMaterial::SetLODCount(int nCount) { m_LODs.assign(nCount, {}); }
 
-CTwMaterial* CTwImplMaterial::GetMaterial() const { return m_nMaterial < 0 ? nullptr : CTwKernel::GetInstance()->GetMaterial(m_nMaterial); }
+CTwMaterial* CTwImplMaterial::GetMaterial() const { return m_nMaterial < 0 ? nullptr : Kernel().GetMaterial(m_nMaterial); }
 
 int CTwImplMaterial::GetSamplerTexture(int nSampler) const
 {
@@ -212,7 +212,7 @@ bool CTwImplMaterial::Begin(C3DDevice*, CTwObject*, int nTechnique, int nLOD)
     pMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
     const LOD& lod = m_LODs[nLOD];
     const bool bInstanced = nTechnique == pMaterial->GetInstancingTechnique();
-    CTwKernel::GetInstance()->SetVertexDeclaration(bInstanced ? lod.nInstancingDeclaration : lod.nVertexDeclaration);
+    Kernel().SetVertexDeclaration(bInstanced ? lod.nInstancingDeclaration : lod.nVertexDeclaration);
     pMaterial->SetSamplerTextures(m_Textures.data());
     return true;
 }

@@ -257,7 +257,7 @@ void TellUser(const char* szFormat, const char* szFile, int nSize = 0)
 /// Whether the file has one level with that many parts; -1 takes any number and sets it.
 bool CanMerge(const char* szFile, int& nParts)
 {
-    CTwFileStream stream(szFile, 1);
+    CTwFileStream stream(szFile);
     TwMeshFile file;
     if (!stream.IsValid() || !file.Read(&stream) || file.Levels.size() != 1)
         return false;
@@ -286,7 +286,7 @@ bool CopyHeader(CTwDataStream& in, CTwDataStream& out, int nLevels)
 bool AppendFiles(const char** szFiles, int nCount, CTwDataStream& out)
 {
     for (int i = 0; i < nCount; ++i) {
-        CTwFileStream in(szFiles[i], 1);
+        CTwFileStream in(szFiles[i]);
         if (!in.IsValid() || (i == 0 && !CopyHeader(in, out, nCount)))
             return false;
         const DWORD nRest = in.GetSize() - in.Tell();
@@ -308,7 +308,7 @@ int CTwSubMesh::MergeLODFiles(const char** szFiles, int nCount, const char* szOu
             TellUser("TM 이 LOD 1개 짜리가 아니거나, 서브메쉬 갯수가 다릅니다 %s", szFiles[i]);
             return 0;
         }
-        const int nSize = int(CTwFileStream(szFiles[i], 1).GetSize());
+        const int nSize = int(CTwFileStream(szFiles[i]).GetSize());
         if (nSize > LARGEST_FILE) {
             TellUser("메쉬 파일 크기가 범위를 벗어납니다 %s %d", szFiles[i], nSize);
             return 0;

@@ -88,8 +88,8 @@ int CTwLipTable::LoadText(CTwDataStream* pStream)
 
 void CTwLipTable::LoadFile(const char* szName)
 {
-    const std::string fullName = CTwKernel::GetInstance()->GetFullName(szName);
-    CTwFileStream stream(fullName.c_str(), 1);
+    const std::string fullName = Kernel().GetFullName(szName);
+    CTwFileStream stream(fullName.c_str());
     if (stream.IsValid())
         LoadText(&stream);
     else

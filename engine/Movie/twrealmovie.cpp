@@ -45,7 +45,7 @@ void CTwRealMovie::Reset()
     m_DataPath = "";
     m_fEndTime = -1;
     m_nEndFrame = -1;
-    CTwKernel::GetInstance()->ProcessCommands();
+    Kernel().ProcessCommands();
 }
 
 void CTwRealMovie::AllocateData()

@@ -58,7 +58,7 @@ int CollectUntimed(const CRMRecords<CRMObject>& objects, CRMRecords<T> CRMObject
 void ShowBox(int nObject, bool bOn)
 {
     if (nObject != -1)
-        CTwKernel::GetInstance()->SendObjectMessage(nObject, OBJMSG_SHOW_BOX, bOn);
+        Kernel().SendObjectMessage(nObject, OBJMSG_SHOW_BOX, bOn);
 }
 
 /// Hides the box around what was picked before; null: nothing was.
@@ -207,8 +207,7 @@ CRMObject* CTwRealMovie::PickObjectByRay(const D3DXVECTOR3& direction, const D3D
     for (const auto& [name, pObject] : m_Objects) {
         if (pObject->GetHandle() == -1)
             continue;
-        const auto* pBox =
-            reinterpret_cast<const AABB*>(CTwKernel::GetInstance()->SendObjectMessage(pObject->GetHandle(), OBJMSG_GET_MESH_BOX));
+        const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(pObject->GetHandle(), OBJMSG_GET_MESH_BOX));
         if (!pBox)
             continue;
         const D3DXVECTOR3 size = pBox->vMax - pBox->vMin;
@@ -327,5 +326,5 @@ void CTwRealMovie::SetObjectsBoxCull(bool bOn)
 {
     for (const auto& [name, pObject] : m_Objects)
         if (pObject->GetHandle() != -1)
-            CTwKernel::GetInstance()->SendObjectMessage(pObject->GetHandle(), OBJMSG_SET_BOX_CULL, bOn);
+            Kernel().SendObjectMessage(pObject->GetHandle(), OBJMSG_SET_BOX_CULL, bOn);
 }

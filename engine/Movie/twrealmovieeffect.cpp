@@ -215,9 +215,8 @@ void CRMEffect::ApplyBoneOffset(CTwRealMovie& movie, int nFrame) const
     D3DXVECTOR3 offset = GetBoneOffset(nFrame);
     for (int i = 0; i < CRMBone::BONE_COUNT; ++i)
         if (pBone->nUsed[i] && !pBone->BoneNames[i].IsEmpty())
-            CTwKernel::GetInstance()->SendObjectMessage(pObject->GetHandle(), ANIMSG_ADD_BONE_OVERRIDE,
-                                                        reinterpret_cast<intptr_t>(pBone->BoneNames[i].c_str()),
-                                                        reinterpret_cast<intptr_t>(&offset));
+            Kernel().SendObjectMessage(pObject->GetHandle(), ANIMSG_ADD_BONE_OVERRIDE,
+                                       reinterpret_cast<intptr_t>(pBone->BoneNames[i].c_str()), reinterpret_cast<intptr_t>(&offset));
 }
 
 static int AddSteps(int nAngle, int nSteps)
@@ -328,7 +327,7 @@ bool CRMEffect::LoadData(CTwDataStream* pStream)
 
 void RMDrawScreenFade(float fAlpha)
 {
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     if (const C3DDevice* pDevice = kernel.GetDevice())
         kernel.DrawUIRect(1, 0, 0, pDevice->GetBackBufferWidth(), pDevice->GetBackBufferHeight(), 0, 0, 0, 0, fAlpha);
 }

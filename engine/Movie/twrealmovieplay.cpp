@@ -42,7 +42,7 @@ void CTwRealMovie::EvaluateEffect(CRMEffect& effect, int nFrame)
 {
     if (effect.PlayScreenEvent(*this, nFrame))
         return;
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     CRMObject* const pObject = FindObject(effect.ObjectName);
     const bool bHasEngineObject = pObject && pObject->GetHandle() != -1;
     switch (effect.nType) {
@@ -123,7 +123,7 @@ void CTwRealMovie::ResetPlayback()
         pObject->ResetActs();
         pObject->ResetAlphaBlend();
         if (pObject->GetHandle() != -1)
-            CTwKernel::GetInstance()->ShowObject(pObject->GetHandle(), true);   // an event may have hidden it
+            Kernel().ShowObject(pObject->GetHandle(), true);   // an event may have hidden it
     }
 }
 

@@ -82,7 +82,7 @@ int CRMLip::LoadKeys()
         MessageBoxA(nullptr, "해당 파일이 존재하지 않습니다.", "Error", MB_OK);
         return 0;
     }
-    CTwFileStream stream(CTwKernel::GetInstance()->GetFullName(path.c_str()), 1);
+    CTwFileStream stream(Kernel().GetFullName(path.c_str()));
     Keys.LoadText(&stream);
     bStarted = false;
     return 1;

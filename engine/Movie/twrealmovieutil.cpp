@@ -53,7 +53,7 @@ void RMTurnFrame(CTwCross& frame, int nYaw, int nPitch, int nRoll)
     frame.SetPosition(position.x, position.y, position.z);
 }
 
-bool RMFileExists(const std::string& name) { return TwFileExists((CTwKernel::GetInstance()->GetCurrentDirectory() + name).c_str()); }
+bool RMFileExists(const std::string& name) { return TwFileExists((Kernel().GetCurrentDirectory() + name).c_str()); }
 
 void RMAddDataFolder(CRMName& folder) { folder = ("RealMovie\\" + std::string(folder.c_str())).c_str(); }
 

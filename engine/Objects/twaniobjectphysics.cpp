@@ -153,8 +153,7 @@ void CTwAniObject::UnlinkRagdoll(const D3DXVECTOR3* pVelocity)
         pBody->SetLinearDamping(1.5f);
         pBody->SetAngularDamping(2.7f);
         NxVec3 position = pBody->GetPosition();
-        const float fGround =
-            CTwKernel::GetInstance()->GetWorldHeight(position.x * fUnitsPerMetre, position.z * fUnitsPerMetre) / fUnitsPerMetre;
+        const float fGround = Kernel().GetWorldHeight(position.x * fUnitsPerMetre, position.z * fUnitsPerMetre) / fUnitsPerMetre;
         if (position.y < fGround) {
             position.y = fGround + 0.1f;
             pBody->SetPosition(position);

@@ -40,7 +40,7 @@ D3DXVECTOR3 Multiply(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return {a.x *
 void FlushPendingPhysicsObjects()
 {
     for (int nObject : s_PendingPhysicsObjects)
-        static_cast<CTwClothObject*>(CTwKernel::GetInstance()->GetObject(nObject))->UpdateBonesFromActors();
+        static_cast<CTwClothObject*>(Kernel().GetObject(nObject))->UpdateBonesFromActors();
     s_PendingPhysicsObjects.clear();
 }
 
@@ -76,7 +76,7 @@ bool CTwClothObject::CreatePhysics(PHYSICS_DATA_CONTAINER* pData)
     CreateJoints(*pData, place, scale, nLevelOffset);
     MapBones();
     if (IsLoose()) {
-        m_nLastVisibleTick = int(CTwKernel::GetInstance()->GetBufferTick());   // a blow may have thrown it already
+        m_nLastVisibleTick = int(Kernel().GetBufferTick());   // a blow may have thrown it already
     } else {
         SuspendPhysics(true);   // until it is seen
         m_nSettleCount = SETTLE_FRAMES;
@@ -265,8 +265,8 @@ void CTwClothObject::SuspendPhysics(bool bSuspend)
 
 void CTwClothObject::LinkToObject(int nObject)
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    auto* pWearer = ToKind<CTwAniObject>(pKernel->GetObject(nObject));
+    CTwKernel& kernel = Kernel();
+    auto* pWearer = ToKind<CTwAniObject>(kernel.GetObject(nObject));
     if (!TwAssert(pWearer && pWearer->GetAni(), "OBJMSG_CLOTH_ATTACH"))
         return;
     m_pLinkAni = pWearer->GetAni();
@@ -285,7 +285,7 @@ void CTwClothObject::LinkToObject(int nObject)
         else if (TwAssert(m_Links.size() < MAX_LINKS, "m_nLinkCount <= 50"))
             m_Links.push_back({nBone, int(i)});
     }
-    pKernel->SendObjectMessage(nObject, OBJMSG_LINK_OBJECT, 0, m_nKernelPoolIndex);
+    kernel.SendObjectMessage(nObject, OBJMSG_LINK_OBJECT, 0, m_nKernelPoolIndex);
 }
 
 /// How a bone of the wearer has moved from its pose at rest, in the world.
@@ -302,7 +302,7 @@ bool CTwClothObject::IsLinked(int nActor) const
 
 void CTwClothObject::FollowWearer()
 {
-    if (CTwObject* pWearer = m_nParent == -1 ? nullptr : CTwKernel::GetInstance()->GetObject(m_nParent))
+    if (CTwObject* pWearer = m_nParent == -1 ? nullptr : Kernel().GetObject(m_nParent))
         m_Matrix = *pWearer->GetObjectMatrix();
     if (!m_Links.empty())
         m_LinkPose = GetLinkPose(m_Links[0]);
@@ -333,7 +333,7 @@ void CTwClothObject::ApplyLinkMatrices()
     FollowWearer();
     if (m_nSettleCount != 0 || m_ActorList.empty())
         return;
-    if (m_nLastVisibleTick < int(CTwKernel::GetInstance()->GetBufferTick()) - 1) {
+    if (m_nLastVisibleTick < int(Kernel().GetBufferTick()) - 1) {
         SuspendPhysics(true);
         m_nSettleCount = SETTLE_FRAMES;
         return;
@@ -361,12 +361,12 @@ void CTwClothObject::ApplyLinkMatrices()
     }
 }
 
-bool CTwClothObject::IsAwake() const { return !m_bSuspended || m_nLastVisibleTick >= int(CTwKernel::GetInstance()->GetBufferTick()) - 1; }
+bool CTwClothObject::IsAwake() const { return !m_bSuspended || m_nLastVisibleTick >= int(Kernel().GetBufferTick()) - 1; }
 
 /// Nobody moved it while it wasn't seen.
 void CTwClothObject::ReturnToWearer()
 {
-    CTwObject* pWearer = CTwKernel::GetInstance()->GetObject(m_nParent);
+    CTwObject* pWearer = Kernel().GetObject(m_nParent);
     const D3DXMATRIX* pBone = m_Links.empty() || !pWearer ? nullptr : pWearer->GetBoneMatrix(m_Links[0].nBone);
     if (!pBone)
         return;
@@ -379,7 +379,7 @@ bool CTwClothObject::UpdateLinks(float fCameraDistance)
     if (m_bSuspended)
         ReturnToWearer();
     SetCameraDistance(fCameraDistance);
-    m_nLastVisibleTick = int(CTwKernel::GetInstance()->GetBufferTick());
+    m_nLastVisibleTick = int(Kernel().GetBufferTick());
     s_PendingPhysicsObjects.push_back(m_nKernelPoolIndex);
     return true;
 }

@@ -9,7 +9,7 @@ CTwLightObject::CTwLightObject(int nLightType) : m_nLightType(nLightType) { m_nO
 void CTwLightObject::Release()
 {
     if (m_nLightType == LIGHT_POINT)
-        CTwKernel::GetInstance()->RemovePointLight(m_nKernelPoolIndex);
+        Kernel().RemovePointLight(m_nKernelPoolIndex);
 }
 
 bool CTwLightObject::GetBox(TwOBB* pBox)

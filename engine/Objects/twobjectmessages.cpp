@@ -15,7 +15,7 @@ using P = TwMessageParams;
 
 void PostCommand(const CTwObject& object, int nCommand, int n1 = 0, float f3 = 0)
 {
-    CTwKernel::GetInstance()->GetPreCommandList().push_back({nCommand, {object.GetKernelPoolIndex(), n1, 0, std::bit_cast<int>(f3)}});
+    Kernel().GetPreCommandList().push_back({nCommand, {object.GetKernelPoolIndex(), n1, 0, std::bit_cast<int>(f3)}});
 }
 
 void BuildShadowVolumes(CTwMesh& mesh)
@@ -76,7 +76,7 @@ const TwMessageTable<CTwSubMesh&, CTwImplMaterial&, P> SUB_MESH_MESSAGES = {
     {OBJMSG_GET_SAMPLER_COUNT, [](CTwSubMesh&, CTwImplMaterial& m, P) { return m.GetSamplerCount(); }},
     {OBJMSG_GET_SAMPLER_TEXTURE, [](CTwSubMesh&, CTwImplMaterial& m, P p) { return m.GetSamplerTexture(p.Int(p.p2)); }},
     {OBJMSG_GET_SAMPLER_TEXTURE_NAME,
-     [](CTwSubMesh&, CTwImplMaterial& m, P p) { return CTwKernel::GetInstance()->GetTextureName(m.GetSamplerTexture(p.Int(p.p2))); }},
+     [](CTwSubMesh&, CTwImplMaterial& m, P p) { return Kernel().GetTextureName(m.GetSamplerTexture(p.Int(p.p2))); }},
     {OBJMSG_GET_SAMPLER_NAME,
      [](CTwSubMesh&, CTwImplMaterial& m, P p) {
          const CTwMaterial* pEffect = m.GetMaterial();

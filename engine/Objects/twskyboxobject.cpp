@@ -29,7 +29,7 @@ static void SetProjection(CTwCamera& camera, float fNear, float fFar)
 void CTwSkyBoxObject::PreRender(C3DDevice* pDevice)
 {
     constexpr float fNearest = 10, fFarthest = 5000000;
-    if (CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera()) {
+    if (CTwCamera* pCamera = Kernel().GetActiveCamera()) {
         std::copy_n(pCamera->GetObjectMatrix()->m[3], 3, m_Matrix.m[3]);
         m_fSavedNear = pCamera->GetNearZ();
         m_fSavedFar = pCamera->GetFarZ();
@@ -42,7 +42,7 @@ void CTwSkyBoxObject::PreRender(C3DDevice* pDevice)
 
 void CTwSkyBoxObject::PostRender(C3DDevice* pDevice)
 {
-    if (CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera())
+    if (CTwCamera* pCamera = Kernel().GetActiveCamera())
         SetProjection(*pCamera, m_fSavedNear, m_fSavedFar);
     pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
     pDevice->SetRenderState(D3DRS_ZENABLE, TRUE);

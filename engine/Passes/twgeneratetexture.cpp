@@ -7,22 +7,22 @@
 intptr_t CTwGenerateTexture::Create(int nWidth, int nHeight, float fLeft, float fTop, float fWidth, float fHeight, bool bAlpha)
 {
     CTwGenerateTexture::Release();
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    const int nTexture = pKernel->CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, bAlpha ? D3DFMT_A8R8G8B8 : D3DFMT_X8R8G8B8);
-    m_nCamera = pKernel->CreateCameraObject(nTexture, fLeft, fTop, fWidth, fHeight, true);
+    CTwKernel& kernel = Kernel();
+    const int nTexture = kernel.CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, bAlpha ? D3DFMT_A8R8G8B8 : D3DFMT_X8R8G8B8);
+    m_nCamera = kernel.CreateCameraObject(nTexture, fLeft, fTop, fWidth, fHeight, true);
     return m_nCamera;
 }
 
 void CTwGenerateTexture::Release()
 {
     if (m_nCamera >= 0)
-        CTwKernel::GetInstance()->DeleteObject(m_nCamera);
+        Kernel().DeleteObject(m_nCamera);
     m_nCamera = -1;
 }
 
 int CTwGenerateTexture::GetTextureIndex() const
 {
-    const CTwCamera* pCamera = m_nCamera >= 0 ? CTwKernel::GetInstance()->GetCamera(m_nCamera) : nullptr;
+    const CTwCamera* pCamera = m_nCamera >= 0 ? Kernel().GetCamera(m_nCamera) : nullptr;
     return pCamera ? pCamera->GetRenderTargetTexture() : -1;
 }
 
@@ -34,23 +34,23 @@ intptr_t CTwGenerateSceneTexture::Create(int nWidth, int nHeight, float fLeft, f
     static const D3DVERTEXELEMENT9 elements[] = {{0, 0, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                                  {0, 8, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
                                                  D3DDECL_END()};
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    pKernel->ReleaseVertexDeclaration(m_nVertexDeclIndex);
-    m_nVertexDeclIndex = pKernel->CreateVertexDeclaration(elements);
+    CTwKernel& kernel = Kernel();
+    kernel.ReleaseVertexDeclaration(m_nVertexDeclIndex);
+    m_nVertexDeclIndex = kernel.CreateVertexDeclaration(elements);
     if (!TwAssert(m_nMaterialIndex < 0, "m_nMaterialIndex < 0 && \"Duplicated Index!!\""))
-        pKernel->ReleaseMaterial(m_nMaterialIndex);
+        kernel.ReleaseMaterial(m_nMaterialIndex);
     m_nMaterialIndex = CTwMaterial::LoadFromDataFolder("scene_default.fx", false);
-    m_hSceneMap = m_nMaterialIndex < 0 ? nullptr : pKernel->GetMaterial(m_nMaterialIndex)->GetParameterByName("SceneMap");
+    m_hSceneMap = m_nMaterialIndex < 0 ? nullptr : kernel.GetMaterial(m_nMaterialIndex)->GetParameterByName("SceneMap");
     return reinterpret_cast<intptr_t>(m_hSceneMap);
 }
 
 void CTwGenerateSceneTexture::Release()
 {
     CTwGenerateTexture::Release();
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     if (m_nMaterialIndex >= 0)
-        pKernel->ReleaseMaterial(m_nMaterialIndex);
+        kernel.ReleaseMaterial(m_nMaterialIndex);
     if (m_nVertexDeclIndex >= 0)
-        pKernel->ReleaseVertexDeclaration(m_nVertexDeclIndex);
+        kernel.ReleaseVertexDeclaration(m_nVertexDeclIndex);
     m_nMaterialIndex = m_nVertexDeclIndex = -1;
 }

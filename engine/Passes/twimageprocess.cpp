@@ -53,14 +53,14 @@ const FilterInfo FILTERS[] = {
 TwComPtr<IDirect3DSurface9> GetSlotSurface(int nTexture)
 {
     TwComPtr<IDirect3DSurface9> pSurface;
-    if (IDirect3DBaseTexture9* pTexture = CTwKernel::GetInstance()->GetTexture(nTexture))
+    if (IDirect3DBaseTexture9* pTexture = Kernel().GetTexture(nTexture))
         static_cast<IDirect3DTexture9*>(pTexture)->GetSurfaceLevel(0, TwReceive(pSurface));
     return pSurface;
 }
 
 void ReleaseSlot(int& nTexture)
 {
-    CTwKernel::GetInstance()->ReleaseTexture(nTexture);
+    Kernel().ReleaseTexture(nTexture);
     nTexture = -1;
 }
 
@@ -73,7 +73,7 @@ void CTwRenderTargetPair::Create(int nWidth, int nHeight, D3DFORMAT format)
     m_nHeight = nHeight;
     m_Format = format;
     for (int i = 0; i < 2; ++i) {
-        m_nTextures[i] = CTwKernel::GetInstance()->CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, format);
+        m_nTextures[i] = Kernel().CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, format);
         m_pSurfaces[i] = GetSlotSurface(m_nTextures[i]);
     }
 }
@@ -101,21 +101,18 @@ void CTwImageFilter::Create(int, int, int nKind)
     static const D3DVERTEXELEMENT9 elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                                  {0, 12, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
                                                  D3DDECL_END()};
-    m_nVertexDeclaration = CTwKernel::GetInstance()->CreateVertexDeclaration(elements);
+    m_nVertexDeclaration = Kernel().CreateVertexDeclaration(elements);
 }
 
 void CTwImageFilter::Release()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    pKernel->ReleaseMaterial(m_nMaterial);
-    pKernel->ReleaseVertexDeclaration(m_nVertexDeclaration);
+    CTwKernel& kernel = Kernel();
+    kernel.ReleaseMaterial(m_nMaterial);
+    kernel.ReleaseVertexDeclaration(m_nVertexDeclaration);
     m_nMaterial = m_nVertexDeclaration = -1;
 }
 
-CTwMaterial* CTwImageFilter::GetMaterial() const
-{
-    return m_nMaterial == -1 ? nullptr : CTwKernel::GetInstance()->GetMaterial(m_nMaterial);
-}
+CTwMaterial* CTwImageFilter::GetMaterial() const { return m_nMaterial == -1 ? nullptr : Kernel().GetMaterial(m_nMaterial); }
 
 void CTwImageFilter::Draw(C3DDevice* pDevice)
 {
@@ -130,18 +127,18 @@ void CTwImageFilter::Draw(C3DDevice* pDevice)
         return;
     const CTwMaterialPass pass(*pMaterial, 0);
     pMaterial->CommitChanges();
-    CTwKernel::GetInstance()->SetVertexDeclaration(m_nVertexDeclaration);
+    Kernel().SetVertexDeclaration(m_nVertexDeclaration);
     pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, 4, 2, indices, D3DFMT_INDEX16, quad, sizeof quad[0]);
 }
 
 void CTwImageProcess::Create()
 {
     const CTwScopeProfile profile(0, "CTwImageProcess::Create()");
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    const int nWidth = pKernel->GetDevice()->GetBackBufferWidth(), nHeight = pKernel->GetDevice()->GetBackBufferHeight();
-    m_nScreen = pKernel->CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8);
+    CTwKernel& kernel = Kernel();
+    const int nWidth = kernel.GetDevice()->GetBackBufferWidth(), nHeight = kernel.GetDevice()->GetBackBufferHeight();
+    m_nScreen = kernel.CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8);
     m_pScreenSurface = GetSlotSurface(m_nScreen);
-    m_nCapture = pKernel->CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8);
+    m_nCapture = kernel.CreateTexture(nWidth, nHeight, 1, D3DUSAGE_RENDERTARGET, D3DFMT_X8R8G8B8);
     for (const int nKind : {CTwImageFilter::DOWN_FILTER, CTwImageFilter::BLOOM_H, CTwImageFilter::BLOOM_V, CTwImageFilter::COMBINE,
                             CTwImageFilter::DEPTH_OF_FIELD})
         m_Filters[nKind].Create(nWidth / QUARTER, nHeight / QUARTER, nKind);
@@ -172,7 +169,7 @@ void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice)
 {
     const TwComPtr<IDirect3DSurface9> pSurface = GetSlotSurface(m_nCapture);
     RECT view{0, 0, pDevice->GetBackBufferWidth(), pDevice->GetBackBufferHeight()};
-    if (const CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera()) {
+    if (const CTwCamera* pCamera = Kernel().GetActiveCamera()) {
         const D3DVIEWPORT9& viewport = pCamera->GetViewport();
         view = {LONG(viewport.X), LONG(viewport.Y), LONG(viewport.X + viewport.Width), LONG(viewport.Y + viewport.Height)};
     }

@@ -20,7 +20,7 @@ int CreateDeclaration(std::initializer_list<D3DVERTEXELEMENT9> elements)
 {
     std::vector<D3DVERTEXELEMENT9> list(elements);
     list.push_back(D3DDECL_END());
-    return CTwKernel::GetInstance()->CreateVertexDeclaration(list.data());
+    return Kernel().CreateVertexDeclaration(list.data());
 }
 
 D3DVERTEXELEMENT9 Element(int nStream, int nOffset, D3DDECLTYPE type, D3DDECLUSAGE usage, int nUsageIndex = 0)
@@ -32,18 +32,18 @@ D3DVERTEXELEMENT9 Element(int nStream, int nOffset, D3DDECLTYPE type, D3DDECLUSA
 
 CTwShadowMgr::~CTwShadowMgr()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    pKernel->ReleaseMaterial(m_nMaterial);
+    CTwKernel& kernel = Kernel();
+    kernel.ReleaseMaterial(m_nMaterial);
     for (const int nDeclaration : m_nDeclarations)
-        pKernel->ReleaseVertexDeclaration(nDeclaration);
-    pKernel->ReleaseVertexDeclaration(m_nInstancingDeclaration);
+        kernel.ReleaseVertexDeclaration(nDeclaration);
+    kernel.ReleaseVertexDeclaration(m_nInstancingDeclaration);
 }
 
 int CTwShadowMgr::Create()
 {
     m_nMapWidth = m_nMapHeight = MAP_SIZE;
     m_Viewport = {0, 0, MAP_SIZE, MAP_SIZE, 0, 1};
-    IDirect3DDevice9* pDevice = CTwKernel::GetInstance()->GetDevice()->GetD3DDevice();
+    IDirect3DDevice9* pDevice = Kernel().GetDevice()->GetD3DDevice();
     TwAssert(SUCCEEDED(pDevice->CreateTexture(MAP_SIZE, MAP_SIZE, 1, D3DUSAGE_RENDERTARGET, D3DFMT_R32F, D3DPOOL_DEFAULT,
                                               TwReceive(m_pMapTexture), nullptr)),
              "0");
@@ -72,7 +72,7 @@ int CTwShadowMgr::Create()
 /// Follows a ray down to the terrain, which lies at 0 outside the world.
 D3DXVECTOR3 CTwShadowMgr::FindGround(D3DXVECTOR3 from, const D3DXVECTOR3& step, int nSteps) const
 {
-    CTwLODWorld* pWorld = CTwKernel::GetInstance()->GetWorld();
+    CTwLODWorld* pWorld = Kernel().GetWorld();
     const float fSizeX = pWorld ? pWorld->GetCellsPerRow() * CELL_SIZE : 0;
     const float fSizeZ = pWorld ? pWorld->GetCellsPerColumn() * CELL_SIZE : 0;
     for (int i = 0; i < nSteps; ++i) {
@@ -89,7 +89,7 @@ D3DXVECTOR3 CTwShadowMgr::FindGround(D3DXVECTOR3 from, const D3DXVECTOR3& step, 
 
 void CTwShadowMgr::UpdateLight()
 {
-    const float* pDirection = CTwKernel::GetInstance()->GetLightDirection();
+    const float* pDirection = Kernel().GetLightDirection();
     if (!pDirection)
         return;
     const float fSteepest = -0.7f;
@@ -99,11 +99,11 @@ void CTwShadowMgr::UpdateLight()
 
 void CTwShadowMgr::UpdateMatrices()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     UpdateLight();
 
     // The ground between the lower and the upper edge of the picture.
-    CTwCamera* pCamera = pKernel->GetActiveCamera();
+    CTwCamera* pCamera = kernel.GetActiveCamera();
     const D3DXMATRIX& camera = *pCamera->GetObjectMatrix();
     CTwCross frame(camera);
     frame.Orthonormalize();
@@ -161,12 +161,12 @@ int CTwShadowMgr::Render(C3DDevice* pDevice)
 {
     if (!m_pMapSurface || !m_pDepthSurface)
         return 0;
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     m_Casters.clear();
     UpdateMatrices();
     if (m_bEnabled && GetShadowMaterial())
-        for (const int nObject : pKernel->GetActiveCamera()->GetShadowList()) {
-            CTwObject* pObject = pKernel->GetObject(nObject);
+        for (const int nObject : kernel.GetActiveCamera()->GetShadowList()) {
+            CTwObject* pObject = kernel.GetObject(nObject);
             if (pObject && pObject->GetShadowType() == 1 && pObject->GetCameraDistance() < MAX_DISTANCE && IsCaster(pObject))
                 m_Casters.push_back(pObject);
         }
@@ -187,8 +187,8 @@ int CTwShadowMgr::Render(C3DDevice* pDevice)
         pObject->RenderShadowMap(pDevice);
         pObject->PostRender(pDevice);
     }
-    if (pKernel->GetInstancingMgr())
-        pKernel->GetInstancingMgr()->Render(pDevice);
+    if (kernel.GetInstancingMgr())
+        kernel.GetInstancingMgr()->Render(pDevice);
     pDevice->SetRenderTarget(0, pDevice->GetBackBufferSurface());
     pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_CCW);
@@ -199,11 +199,8 @@ int CTwShadowMgr::Render(C3DDevice* pDevice)
     return 0;
 }
 
-CTwMaterial* CTwShadowMgr::GetShadowMaterial() const
-{
-    return m_nMaterial == -1 ? nullptr : CTwKernel::GetInstance()->GetMaterial(m_nMaterial);
-}
+CTwMaterial* CTwShadowMgr::GetShadowMaterial() const { return m_nMaterial == -1 ? nullptr : Kernel().GetMaterial(m_nMaterial); }
 
-void CTwShadowMgr::SetVertexDeclaration(int nTechnique) { CTwKernel::GetInstance()->SetVertexDeclaration(m_nDeclarations[nTechnique]); }
+void CTwShadowMgr::SetVertexDeclaration(int nTechnique) { Kernel().SetVertexDeclaration(m_nDeclarations[nTechnique]); }
 
-void CTwShadowMgr::SetInstancingVertexDeclaration() { CTwKernel::GetInstance()->SetVertexDeclaration(m_nInstancingDeclaration); }
+void CTwShadowMgr::SetInstancingVertexDeclaration() { Kernel().SetVertexDeclaration(m_nInstancingDeclaration); }

@@ -216,12 +216,12 @@ bool VolumeBuilder::Build(const WORD* pFaces, int nFaces)
 
 bool VolumeBuilder::CreateBuffers(IDirect3DVertexBuffer9** ppVertices, IDirect3DIndexBuffer9** ppIndices, int* pTriangles) const
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const size_t nVertexBytes = m_pBones ? sizeof(VolumeVertex) : offsetof(VolumeVertex, nBone);
     void* pMemory = nullptr;
-    if (FAILED(pKernel->CreateVertexBuffer(UINT(m_Vertices.size() * nVertexBytes), D3DUSAGE_WRITEONLY, 0, D3DPOOL_DEFAULT, ppVertices)))
+    if (FAILED(kernel.CreateVertexBuffer(UINT(m_Vertices.size() * nVertexBytes), D3DUSAGE_WRITEONLY, 0, D3DPOOL_DEFAULT, ppVertices)))
         return false;
-    if (FAILED(pKernel->CreateIndexBuffer(UINT(m_Indices.size() * sizeof(WORD)), 0, D3DFMT_INDEX16, D3DPOOL_DEFAULT, ppIndices))) {
+    if (FAILED(kernel.CreateIndexBuffer(UINT(m_Indices.size() * sizeof(WORD)), 0, D3DFMT_INDEX16, D3DPOOL_DEFAULT, ppIndices))) {
         (*ppVertices)->Release();
         *ppVertices = nullptr;
         return false;
@@ -241,11 +241,11 @@ bool VolumeBuilder::CreateBuffers(IDirect3DVertexBuffer9** ppVertices, IDirect3D
 
 CTwShadowVolumeMgr::~CTwShadowVolumeMgr()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    pKernel->ReleaseMaterial(m_nMaterial);
+    CTwKernel& kernel = Kernel();
+    kernel.ReleaseMaterial(m_nMaterial);
     for (const int nDeclaration : m_nDeclarations)
-        pKernel->ReleaseVertexDeclaration(nDeclaration);
-    pKernel->ReleaseVertexDeclaration(m_nQuadDeclaration);
+        kernel.ReleaseVertexDeclaration(nDeclaration);
+    kernel.ReleaseVertexDeclaration(m_nQuadDeclaration);
 }
 
 int CTwShadowVolumeMgr::Create()
@@ -258,23 +258,17 @@ int CTwShadowVolumeMgr::Create()
     const D3DVERTEXELEMENT9 quad[] = {position, D3DDECL_END()};
     if (m_nMaterial == -1)
         m_nMaterial = CTwMaterial::LoadFromDataFolder("ShadowVolume.fx", true);
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    m_nDeclarations[0] = pKernel->CreateVertexDeclaration(rigid);
-    m_nDeclarations[1] = pKernel->CreateVertexDeclaration(skinned);
-    m_nDeclarations[2] = pKernel->CreateVertexDeclaration(skinned);
-    m_nQuadDeclaration = pKernel->CreateVertexDeclaration(quad);
+    CTwKernel& kernel = Kernel();
+    m_nDeclarations[0] = kernel.CreateVertexDeclaration(rigid);
+    m_nDeclarations[1] = kernel.CreateVertexDeclaration(skinned);
+    m_nDeclarations[2] = kernel.CreateVertexDeclaration(skinned);
+    m_nQuadDeclaration = kernel.CreateVertexDeclaration(quad);
     return m_nQuadDeclaration;
 }
 
-CTwMaterial* CTwShadowVolumeMgr::GetShadowMaterial() const
-{
-    return m_nMaterial == -1 ? nullptr : CTwKernel::GetInstance()->GetMaterial(m_nMaterial);
-}
+CTwMaterial* CTwShadowVolumeMgr::GetShadowMaterial() const { return m_nMaterial == -1 ? nullptr : Kernel().GetMaterial(m_nMaterial); }
 
-void CTwShadowVolumeMgr::SetVertexDeclaration(int nTechnique)
-{
-    CTwKernel::GetInstance()->SetVertexDeclaration(m_nDeclarations[std::min(nTechnique, 2)]);
-}
+void CTwShadowVolumeMgr::SetVertexDeclaration(int nTechnique) { Kernel().SetVertexDeclaration(m_nDeclarations[std::min(nTechnique, 2)]); }
 
 void CTwShadowVolumeMgr::BeginStencil(C3DDevice* pDevice)
 {
@@ -313,15 +307,15 @@ void CTwShadowVolumeMgr::EndStencil(C3DDevice* pDevice)
 
 void CTwShadowVolumeMgr::Render(C3DDevice* pDevice)
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     CTwMaterial* pMaterial = GetShadowMaterial();
     if (!pMaterial)
         return;
-    if (pKernel->GetShadowMgr())
-        pKernel->GetShadowMgr()->UpdateLight();   // the shadow map does it, too, but only on a terrain
+    if (kernel.GetShadowMgr())
+        kernel.GetShadowMgr()->UpdateLight();   // the shadow map does it, too, but only on a terrain
     int nDrawn = 0;
-    for (const int nObject : pKernel->GetActiveCamera()->GetShadowList()) {
-        CTwObject* pObject = pKernel->GetObject(nObject);
+    for (const int nObject : kernel.GetActiveCamera()->GetShadowList()) {
+        CTwObject* pObject = kernel.GetObject(nObject);
         if (!pObject || pObject->GetShadowType() != 2 || pObject->GetCameraDistance() > MAX_DISTANCE)
             continue;
         pObject->PreRenderShadowVolume(pDevice);
@@ -335,7 +329,7 @@ void CTwShadowVolumeMgr::Render(C3DDevice* pDevice)
     static const D3DXVECTOR3 quad[] = {{-1, 1, 0}, {1, 1, 0}, {-1, -1, 0}, {1, -1, 0}};
     {
         const CTwMaterialPass pass(*pMaterial, QUAD_TECHNIQUE);
-        pKernel->SetVertexDeclaration(m_nQuadDeclaration);
+        kernel.SetVertexDeclaration(m_nQuadDeclaration);
         SetStates(pDevice, {{D3DRS_STENCILENABLE, TRUE},
                             {D3DRS_STENCILREF, 0},
                             {D3DRS_STENCILFUNC, D3DCMP_NOTEQUAL},

@@ -72,5 +72,5 @@ CTwGenerateTexture* GetValidUserObject(CTwGenerateTexture* pObject) { return IsU
 TwTextureInfo GetUserObjectTextureInfo(CTwGenerateTexture* pObject)
 {
     const int nTexture = GetUserObjectTextureIndex(pObject);
-    return nTexture == -1 ? TwTextureInfo{} : CTwKernel::GetInstance()->GetTextureInfo(nTexture);
+    return nTexture == -1 ? TwTextureInfo{} : Kernel().GetTextureInfo(nTexture);
 }

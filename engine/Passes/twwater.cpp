@@ -43,7 +43,7 @@ void CTwWater::Clear()
 
 bool CTwWater::IsWaterVisible()
 {
-    const CTwCamera* pCamera = CTwKernel::GetInstance()->GetActiveCamera();
+    const CTwCamera* pCamera = Kernel().GetActiveCamera();
     for (const TwOBB& box : m_Boxes) {
         if (!TestBoxFrustum(box, pCamera->GetFrustumFarRender()))
             continue;
@@ -59,8 +59,8 @@ void CTwWater::CreateReflectionTarget()
 {
     DWORD nSize;
     void* pData;
-    m_pTexture.reset(CTwKernel::GetInstance()->GetDevice()->CreateTexture(&nSize, &pData, m_Viewport.Width, m_Viewport.Height,
-                                                                          D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT));
+    m_pTexture.reset(Kernel().GetDevice()->CreateTexture(&nSize, &pData, m_Viewport.Width, m_Viewport.Height, D3DUSAGE_RENDERTARGET,
+                                                         D3DFMT_A8R8G8B8, D3DPOOL_DEFAULT));
     if (TwAssert(m_pTexture != nullptr, "0"))
         TwAssert(SUCCEEDED(m_pTexture->GetSurfaceLevel(0, TwReceive(m_pSurface))), "0");
     m_bCreated = true;
@@ -71,8 +71,8 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
     if (!IsWaterVisible() || !m_pSurface)
         return false;
     m_bRendered = true;
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    CTwCamera* pCamera = pKernel->GetActiveCamera();
+    CTwKernel& kernel = Kernel();
+    CTwCamera* pCamera = kernel.GetActiveCamera();
     CTwCamera mirrored(-1, 0, 0, 1, 1);
     mirrored.SetObjectMatrix(pCamera->GetObjectMatrix());
     mirrored.SetViewport(pCamera->GetViewport());   // for the same aspect ratio
@@ -80,7 +80,7 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
     mirrored.SetViewRange(pCamera->GetViewRangeStart(), pCamera->GetViewRangeEnd());
     mirrored.SetFogColor(*pCamera->GetFogColor());
     mirrored.SetupReflection(D3DXPLANE(0, 1, 0, -m_fHeight));
-    pKernel->SetActiveCameraPointer(&mirrored);
+    kernel.SetActiveCameraPointer(&mirrored);
 
     D3DVIEWPORT9 viewport;
     pDevice->GetViewportRecord(viewport);
@@ -88,12 +88,12 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
     pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
     pDevice->SetViewport(m_Viewport);
     pDevice->Clear(0xFFC0C0FF, 1, 0);
-    if (pKernel->GetWorld())
+    if (kernel.GetWorld())
         DrawScene(pDevice, objects);
     pDevice->SetRenderTarget(0, pDevice->GetBackBufferSurface());
     pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
     pDevice->SetViewport(viewport);
-    pKernel->SetActiveCameraPointer(pCamera);
+    kernel.SetActiveCameraPointer(pCamera);
     return true;
 }
 
@@ -101,11 +101,11 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
 void CTwWater::CollectMirrored(const std::vector<int>& objects)
 {
     const float fLeastRadius = 50;
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    const TwFrustum& frustum = pKernel->GetActiveCamera()->GetFrustumNear();
+    CTwKernel& kernel = Kernel();
+    const TwFrustum& frustum = kernel.GetActiveCamera()->GetFrustumNear();
     m_Mirrored.clear();
     for (size_t i = 0; i < objects.size(); ++i) {   // the list grows when an effect is placed
-        CTwObject* pObject = pKernel->GetObject(objects[i]);
+        CTwObject* pObject = kernel.GetObject(objects[i]);
         TwOBB box;
         if (!pObject || !pObject->IsEnable() || !pObject->IsBoundingBoxValid() || pObject->GetObjectType() != CTwObject::TW_STATIC_OBJECT ||
             pObject->GetBoundingRadius() <= fLeastRadius || !pObject->GetBox(&box))
@@ -114,31 +114,31 @@ void CTwWater::CollectMirrored(const std::vector<int>& objects)
         if (!TestBoxFrustum(box, frustum))
             continue;
         const D3DXVECTOR3 toBox = box.vCenter - frustum.vPosition;
-        if (pKernel->IsObjectPlaced(*pObject) || pKernel->PlaceObject(*pObject, D3DXVec3Length(&toBox)))
+        if (kernel.IsObjectPlaced(*pObject) || kernel.PlaceObject(*pObject, D3DXVec3Length(&toBox)))
             m_Mirrored.push_back(pObject);
     }
-    pKernel->PhysicsStep();   // for the cloth on what has been placed now
+    kernel.PhysicsStep();   // for the cloth on what has been placed now
 }
 
 /// Sky, terrain and the large static objects, with reversed faces, as a mirror image has them.
 void CTwWater::DrawScene(C3DDevice* pDevice, const std::vector<int>& objects)
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     CollectMirrored(objects);
     pDevice->SetCullMode(D3DCULL_CW);
     pDevice->SetRenderState(D3DRS_CLIPPLANEENABLE, 1);
     pDevice->BeginScene();
     pDevice->SetRenderState(D3DRS_COLORWRITEENABLE, D3DCOLORWRITEENABLE_RED | D3DCOLORWRITEENABLE_GREEN | D3DCOLORWRITEENABLE_BLUE);
-    pKernel->RenderFixedObjects();
+    kernel.RenderFixedObjects();
     pDevice->SetRenderState(D3DRS_COLORWRITEENABLE, 15);
-    pKernel->GetWorld()->Render(pDevice);
+    kernel.GetWorld()->Render(pDevice);
     for (CTwObject* pObject : m_Mirrored) {
         pObject->PreRender(pDevice);
         pObject->Render(pDevice);
         pObject->PostRender(pDevice);
     }
-    if (pKernel->GetInstancingMgr())
-        pKernel->GetInstancingMgr()->Render(pDevice);
+    if (kernel.GetInstancingMgr())
+        kernel.GetInstancingMgr()->Render(pDevice);
     pDevice->EndScene();
     pDevice->SetRenderState(D3DRS_CLIPPLANEENABLE, 0);
     pDevice->SetCullMode(D3DCULL_CCW);

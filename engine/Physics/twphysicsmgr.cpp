@@ -286,7 +286,7 @@ void CTwPhysicsMgr::RenderDebug()
 {
     if (!m_bDebugRender)
         return;
-    C3DDevice& device = *CTwKernel::GetInstance()->GetDevice();
+    C3DDevice& device = *Kernel().GetDevice();
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);
     device.SetTexture(0, nullptr);

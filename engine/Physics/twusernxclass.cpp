@@ -40,10 +40,7 @@ void CTwTriggerReport::onTrigger(NxShape& trigger, NxShape& other, int nStatus)
         pTrigger->OnTrigger(nStatus, pOther);
 }
 
-void CTwUserDebugRenderer::renderData(const NxDebugRenderable& data)
-{
-    CTwKernel::GetInstance()->GetPhysicsMgr()->CollectDebugGeometry(data);
-}
+void CTwUserDebugRenderer::renderData(const NxDebugRenderable& data) { Kernel().GetPhysicsMgr()->CollectDebugGeometry(data); }
 
 CTwUserOutputStream* GetUserOutputStream()
 {

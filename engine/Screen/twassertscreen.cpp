@@ -18,22 +18,22 @@ void TwAssertReport()
     const std::string text = TwGetAssertText();
     if (text.empty())
         return;
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     int y = nTop;
     for (const char* szRest = text.c_str(); *szRest; y += nLineHeight) {
         char szLine[nLineBytes + 1];
         CopyText(szLine, sizeof szLine, szRest);
-        pKernel->AddDebugText(nLeft, y, szLine, nColor);
+        kernel.AddDebugText(nLeft, y, szLine, nColor);
         szRest += std::strlen(szLine);
     }
-    pKernel->AddDebugText(nLeft, y + 40, "Waiting for 5 sec.", nColor);
-    pKernel->AddDebugText(nLeft, y + 60, "Please capture this screen.", nColor);
+    kernel.AddDebugText(nLeft, y + 40, "Waiting for 5 sec.", nColor);
+    kernel.AddDebugText(nLeft, y + 60, "Please capture this screen.", nColor);
 
-    pKernel->GetDevice()->ClearTarget(0xFF000000);
-    pKernel->DrawDebugTexts();
-    pKernel->SaveAssertScreenshot();
-    pKernel->GetDevice()->Present();
-    if (D3DShowNow(pKernel->GetDevice()->GetPresentParameters().hDeviceWindow) && !IsUnattended())
+    kernel.GetDevice()->ClearTarget(0xFF000000);
+    kernel.DrawDebugTexts();
+    kernel.SaveAssertScreenshot();
+    kernel.GetDevice()->Present();
+    if (D3DShowNow(kernel.GetDevice()->GetPresentParameters().hDeviceWindow) && !IsUnattended())
         Sleep(nWaitMilliseconds);
     TwClearAssertText();
 }

@@ -24,7 +24,7 @@ void CTwDebugConsole::Init(C3DDevice* pDevice)
     m_nPanelWidth = pDevice->GetBackBufferWidth();
     m_nPanelHeight = m_nPanelWidth / 3;
     m_nVisibleLines = m_nPanelHeight / LINE_HEIGHT;
-    CTwKernel::GetInstance()->CreateUI();
+    Kernel().CreateUI();
 }
 
 void CTwDebugConsole::Print(const char* szFormat, ...)
@@ -75,11 +75,11 @@ void CTwDebugConsole::Render()
 {
     if (!m_bVisible)
         return;
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    pKernel->SetUILayer(-1);
-    pKernel->DrawUIRect(FLAT_COLOR, 0, 0, m_nPanelWidth, m_nPanelHeight, 0, 0.5f, 0.5f, 0.5f, 0.7f);
+    CTwKernel& kernel = Kernel();
+    kernel.SetUILayer(-1);
+    kernel.DrawUIRect(FLAT_COLOR, 0, 0, m_nPanelWidth, m_nPanelHeight, 0, 0.5f, 0.5f, 0.5f, 0.7f);
     for (int i = 0; i < m_nVisibleLines && i + m_nScroll < m_nCount; ++i) {
         const std::string& line = m_Lines[(m_nNewest - i - m_nScroll + MAX_LINES) % MAX_LINES];
-        pKernel->DrawUIString(TEXT_LEFT, m_nPanelHeight - LINE_HEIGHT * (i + 1), line.c_str(), 1, 1, 1, 1);
+        kernel.DrawUIString(TEXT_LEFT, m_nPanelHeight - LINE_HEIGHT * (i + 1), line.c_str(), 1, 1, 1, 1);
     }
 }

@@ -75,8 +75,8 @@ CTwUiBase::CTwUiBase()
 
 CTwUiBase::~CTwUiBase()
 {
-    CTwKernel::GetInstance()->ReleaseMaterial(m_nMaterial);
-    CTwKernel::GetInstance()->ReleaseMaterial(m_nMeshMaterial);
+    Kernel().ReleaseMaterial(m_nMaterial);
+    Kernel().ReleaseMaterial(m_nMeshMaterial);
     ReleaseResources();
 }
 
@@ -85,9 +85,9 @@ void CTwUiBase::CreateResources()
     static const char* const quadNames[QUAD_PARAMETERS] = {"LayerTexture", "DummyTexture", "time", "fPos_X", "fPos_Y", "fClick_time"};
     static const char* const meshNames[MESH_PARAMETERS] = {"LayerTexture", "VolumnTexture", "fPos_X",       "fPos_Y",    "fMeshOffset0",
                                                            "fMeshOffset1", "fMeshOffset2",  "fMeshOffset3", "fMeshColor"};
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const auto lookUp = [&](int nMaterial, const char* const* ppNames, D3DXHANDLE* pHandles, int nCount) {
-        const CTwMaterial* pMaterial = nMaterial == -1 ? nullptr : pKernel->GetMaterial(nMaterial);
+        const CTwMaterial* pMaterial = nMaterial == -1 ? nullptr : kernel.GetMaterial(nMaterial);
         for (int i = 0; i < nCount; ++i)
             pHandles[i] = pMaterial ? pMaterial->GetParameterByName(ppNames[i]) : nullptr;
     };
@@ -101,8 +101,8 @@ void CTwUiBase::CreateResources()
     static const D3DVERTEXELEMENT9 mesh[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                              {1, 0, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
                                              D3DDECL_END()};
-    m_nQuadDeclaration = pKernel->CreateVertexDeclaration(quad);
-    m_nMeshDeclaration = pKernel->CreateVertexDeclaration(mesh);
+    m_nQuadDeclaration = kernel.CreateVertexDeclaration(quad);
+    m_nMeshDeclaration = kernel.CreateVertexDeclaration(mesh);
 
     m_Batch.reserve(MAX_BATCH);
     m_Vertices.resize(4 * MAX_BATCH);
@@ -118,8 +118,8 @@ void CTwUiBase::CreateResources()
 
 void CTwUiBase::ReleaseResources()
 {
-    CTwKernel::GetInstance()->ReleaseVertexDeclaration(m_nQuadDeclaration);
-    CTwKernel::GetInstance()->ReleaseVertexDeclaration(m_nMeshDeclaration);
+    Kernel().ReleaseVertexDeclaration(m_nQuadDeclaration);
+    Kernel().ReleaseVertexDeclaration(m_nMeshDeclaration);
     m_nQuadDeclaration = m_nMeshDeclaration = -1;
     ClearElements();
     ClearOverlayElements();
@@ -136,7 +136,7 @@ void CTwUiBase::SetViewport(int nLayer, float fX, float fY, float fWidth, float 
 {
     if (!TwAssert(nLayer >= WHOLE && nLayer <= RIGHT, "0"))
         return;
-    const C3DDevice* pDevice = CTwKernel::GetInstance()->GetDevice();
+    const C3DDevice* pDevice = Kernel().GetDevice();
     const int nWidth = pDevice->GetBackBufferWidth(), nHeight = pDevice->GetBackBufferHeight();
     m_Viewports[nLayer + 1] = {DWORD(nWidth * fX), DWORD(nHeight * fY), DWORD(nWidth * fWidth), DWORD(nHeight * fHeight), 0, 1};
 }
@@ -158,8 +158,8 @@ bool CTwUiBase::AddElement(TW_UI_ELEMENT element)
     if (!pList)
         return true;
     if (!element.m_bNoReference) {
-        CTwKernel::GetInstance()->AddTextureRef(element.m_nTexId);
-        CTwKernel::GetInstance()->AddTextureRef(element.m_nTexId2);
+        Kernel().AddTextureRef(element.m_nTexId);
+        Kernel().AddTextureRef(element.m_nTexId2);
     }
     element.m_nGroup = m_nGroup;
     pList->push_back(std::move(element));
@@ -226,8 +226,8 @@ void CTwUiBase::ClearList(ElementList& list)
 {
     for (const TW_UI_ELEMENT& element : list)
         if (!element.m_bNoReference) {
-            CTwKernel::GetInstance()->ReleaseTexture(element.m_nTexId);
-            CTwKernel::GetInstance()->ReleaseTexture(element.m_nTexId2);
+            Kernel().ReleaseTexture(element.m_nTexId);
+            Kernel().ReleaseTexture(element.m_nTexId2);
         }
     list.clear();
 }
@@ -304,8 +304,7 @@ void CTwUiBase::RenderList(C3DDevice* pDevice, int nLayer, const ElementList& li
         if (IsMesh(element.m_nMode))
             RenderMeshElement(pDevice, element);
         else
-            CTwKernel::GetInstance()->DrawUIText(element.m_Corners[0].x, element.m_Corners[0].y, element.m_Text.c_str(),
-                                                 PackColor(element.m_Colors[0]));
+            Kernel().DrawUIText(element.m_Corners[0].x, element.m_Corners[0].y, element.m_Text.c_str(), PackColor(element.m_Colors[0]));
     }
     DrawBatch(pDevice);
 }
@@ -324,9 +323,9 @@ bool CTwUiBase::SetBatchTextures(CTwMaterial& material)
     const TW_UI_ELEMENT& first = *m_Batch.front();
     if (IsFlat(first.m_nMode))
         return true;
-    const CTwKernel* pKernel = CTwKernel::GetInstance();
+    const CTwKernel& kernel = Kernel();
     const bool bDual = first.m_nMode == _Ui_Mode_DualTexture;
-    if (!TwAssert(pKernel->GetTexture(first.m_nTexId) && (!bDual || pKernel->GetTexture(first.m_nTexId2)), "pElement->m_nTexId != -1"))
+    if (!TwAssert(kernel.GetTexture(first.m_nTexId) && (!bDual || kernel.GetTexture(first.m_nTexId2)), "pElement->m_nTexId != -1"))
         return false;
     material.SetTextureByIndex(m_hQuad[QUAD_LAYER], first.m_nTexId);
     if (bDual)
@@ -338,11 +337,11 @@ void CTwUiBase::DrawBatch(C3DDevice* pDevice)
 {
     if (m_Batch.empty())
         return;
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    CTwMaterial* pMaterial = m_nMaterial == -1 ? nullptr : pKernel->GetMaterial(m_nMaterial);
+    CTwKernel& kernel = Kernel();
+    CTwMaterial* pMaterial = m_nMaterial == -1 ? nullptr : kernel.GetMaterial(m_nMaterial);
     if (pMaterial && SetBatchTextures(*pMaterial)) {
         const int nMode = m_Batch.front()->m_nMode, nQuads = int(m_Batch.size());
-        const DWORD nTick = pKernel->GetBufferTick(), nClickInterval = 200;
+        const DWORD nTick = kernel.GetBufferTick(), nClickInterval = 200;
         if (nTick % nClickInterval == 0)
             m_fClickTime = float(nTick);
         pMaterial->SetFloat(m_hQuad[QUAD_TIME], float(nTick));
@@ -352,7 +351,7 @@ void CTwUiBase::DrawBatch(C3DDevice* pDevice)
         BuildVertices(pDevice);
         const CTwMaterialPass pass(*pMaterial, IsFlat(nMode) ? FLAT : nMode == _Ui_Mode_DualTexture ? DUAL_TEXTURE : TEXTURED);
         pMaterial->CommitChanges();
-        pKernel->SetVertexDeclaration(m_nQuadDeclaration);
+        kernel.SetVertexDeclaration(m_nQuadDeclaration);
         pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, 4 * nQuads, 2 * nQuads, m_Indices.data(), D3DFMT_INDEX16, m_Vertices.data(),
                                         sizeof(Vertex));
     }
@@ -382,7 +381,7 @@ void CTwUiBase::BuildVertices(C3DDevice* pDevice)
         nTexWidth = viewport.Width;
         nTexHeight = viewport.Height;
     } else if (!bFlat) {
-        CTwKernel::GetInstance()->GetTextureSize(first.m_nTexId, &nTexWidth, &nTexHeight);
+        Kernel().GetTextureSize(first.m_nTexId, &nTexWidth, &nTexHeight);
         size = GetReferenceSize(pDevice);
     }
     const float fToU = nTexWidth && nTexHeight ? 1.0f / nTexWidth : 0, fToV = nTexWidth && nTexHeight ? 1.0f / nTexHeight : 0;
@@ -415,9 +414,9 @@ void CTwUiBase::BuildVertices(C3DDevice* pDevice)
 
 void CTwUiBase::RenderMeshElement(C3DDevice* pDevice, const TW_UI_ELEMENT& element)
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    const CTwMesh* pMesh = pKernel->GetMesh(element.m_nMesh);
-    CTwMaterial* pMaterial = m_nMeshMaterial == -1 ? nullptr : pKernel->GetMaterial(m_nMeshMaterial);
+    CTwKernel& kernel = Kernel();
+    const CTwMesh* pMesh = kernel.GetMesh(element.m_nMesh);
+    CTwMaterial* pMaterial = m_nMeshMaterial == -1 ? nullptr : kernel.GetMaterial(m_nMeshMaterial);
     if (!pMesh || !pMaterial)
         return;
     const SIZE size = GetReferenceSize(pDevice);
@@ -438,7 +437,7 @@ void CTwUiBase::RenderMeshElement(C3DDevice* pDevice, const TW_UI_ELEMENT& eleme
         pDevice->SetIndices(pIndices);
         pDevice->SetStreamSourceStride(0, pPositions, 3 * sizeof(float));
         pDevice->SetStreamSourceStride(1, pTexCoords, 2 * sizeof(float));
-        pKernel->SetVertexDeclaration(m_nMeshDeclaration);
+        kernel.SetVertexDeclaration(m_nMeshDeclaration);
         pMaterial->CommitChanges();
         pDevice->DrawIndexedPrimitive(D3DPRIMITIVETYPE(pStream->GetPrimitiveType()), pStream->GetVertexCount(),
                                       pStream->GetPrimitiveCount(), 0, 0);

@@ -18,9 +18,9 @@ CTwUiClick::CTwUiClick()
 
 void CTwUiClick::Reset()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     Release();
-    if (const CTwMaterial* pMaterial = m_nMaterial == -1 ? nullptr : pKernel->GetMaterial(m_nMaterial)) {
+    if (const CTwMaterial* pMaterial = m_nMaterial == -1 ? nullptr : kernel.GetMaterial(m_nMaterial)) {
         m_hLayerTexture = pMaterial->GetParameterByName("LayerTexture");
         m_hWaveTexture = pMaterial->GetParameterByName("WaveTexture");
     }
@@ -29,16 +29,16 @@ void CTwUiClick::Reset()
                                                  {0, 20, D3DDECLTYPE_FLOAT1, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 1},
                                                  {0, 24, D3DDECLTYPE_FLOAT1, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 2},
                                                  D3DDECL_END()};
-    m_nVertexDeclaration = pKernel->CreateVertexDeclaration(elements);
-    m_nBackBufferTexId = pKernel->GetImageProcess() ? pKernel->GetImageProcess()->GetScreenTextureIndex() : -1;
+    m_nVertexDeclaration = kernel.CreateVertexDeclaration(elements);
+    m_nBackBufferTexId = kernel.GetImageProcess() ? kernel.GetImageProcess()->GetScreenTextureIndex() : -1;
     TwAssert(m_nBackBufferTexId != -1, "m_nBackBufferTexId != -1");
-    const C3DDevice* pDevice = pKernel->GetDevice();
+    const C3DDevice* pDevice = kernel.GetDevice();
     m_Viewport = {0, 0, DWORD(pDevice->GetBackBufferWidth()), DWORD(pDevice->GetBackBufferHeight()), 0, 1};
 }
 
 void CTwUiClick::Release()
 {
-    CTwKernel::GetInstance()->ReleaseVertexDeclaration(m_nVertexDeclaration);
+    Kernel().ReleaseVertexDeclaration(m_nVertexDeclaration);
     m_nVertexDeclaration = -1;
     m_Waves.clear();
 }
@@ -62,7 +62,7 @@ void CTwUiClick::UpdateWaves()
 
 void CTwUiClick::Render(C3DDevice* pDevice)
 {
-    CTwImageProcess* pProcess = CTwKernel::GetInstance()->GetImageProcess();
+    CTwImageProcess* pProcess = Kernel().GetImageProcess();
     if (m_nWaveTexId == -1 || m_nBackBufferTexId == -1 || m_Waves.empty() || !pProcess || m_nMaterial == -1)
         return;
     pDevice->SetViewport(m_Viewport);
@@ -105,15 +105,15 @@ void CTwUiClick::DrawWave(C3DDevice* pDevice, const TW_UI_WAVE& wave)
                                {fRight, fTop, 0, 1, 0, fDepth, wave.fAlpha}};
     static const WORD indices[] = {0, 2, 1, 1, 2, 3};
 
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    CTwMaterial* pMaterial = pKernel->GetMaterial(m_nMaterial);
-    IDirect3DBaseTexture9 *pTexture0 = pKernel->GetTexture(m_nBackBufferTexId), *pTexture1 = pKernel->GetTexture(m_nWaveTexId);
+    CTwKernel& kernel = Kernel();
+    CTwMaterial* pMaterial = kernel.GetMaterial(m_nMaterial);
+    IDirect3DBaseTexture9 *pTexture0 = kernel.GetTexture(m_nBackBufferTexId), *pTexture1 = kernel.GetTexture(m_nWaveTexId);
     TwAssert(pTexture0, "pTexture0 != NULL");
     TwAssert(pTexture1, "pTexture1 != NULL");
     pMaterial->SetTexture(m_hLayerTexture, pTexture0);
     pMaterial->SetTexture(m_hWaveTexture, pTexture1);
     const CTwMaterialPass pass(*pMaterial, 0);
     pMaterial->CommitChanges();
-    pKernel->SetVertexDeclaration(m_nVertexDeclaration);
+    kernel.SetVertexDeclaration(m_nVertexDeclaration);
     pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, 4, 2, indices, D3DFMT_INDEX16, vertices, sizeof vertices[0]);
 }

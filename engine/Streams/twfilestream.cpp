@@ -139,7 +139,7 @@ bool TwSaveStream(const char* szPath, const std::function<bool(CTwDataStream& st
 {
     FileSave save(szPath);
     {
-        CTwFileStream stream(save.GetPath(), 2);
+        CTwFileStream stream(save.GetPath(), CTwFileStream::CREATE);
         if (!stream.IsValid() || !write(stream))
             return false;
     }

@@ -10,8 +10,16 @@
 class CTwFileStream : public CTwDataStream
 {
 public:
-    /// nMode: 1 read, 2 read and write, emptied, 3 read and write, 4 write, emptied. IsValid tells whether it opened.
-    CTwFileStream(const char* szPath, int nMode);
+    enum
+    {
+        READ = 1,
+        CREATE,   // reads and writes a file that begins empty
+        UPDATE,   // reads and writes the file as it is
+        WRITE     // writes a file that begins empty
+    };
+
+    /// IsValid tells whether it opened.
+    explicit CTwFileStream(const char* szPath, int nMode = READ);
     ~CTwFileStream() override;
     CTwFileStream(const CTwFileStream&) = delete;
     CTwFileStream& operator=(const CTwFileStream&) = delete;

@@ -21,14 +21,14 @@ int CountZones(float fSize) { return std::max(int(std::ceil(fSize / CTwBillboard
 
 int CTwBillboardGrid::Initialize(float fWorldX, float fWorldZ, const char* szTexture, int nItems, const TW_BILLBOARD_ITEM* pItems)
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     if (!TwAssert(m_nBillboardVertexDeclIndex == -1, "m_nBillboardVertexDeclIndex < 0 && \"Duplicated Index!!\""))
         Release();
     static const D3DVERTEXELEMENT9 elements[] = {{0, 0, D3DDECLTYPE_FLOAT3, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_POSITION, 0},
                                                  {0, 12, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
                                                  {0, 20, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 1},
                                                  D3DDECL_END()};
-    m_nBillboardVertexDeclIndex = pKernel->CreateVertexDeclaration(elements);
+    m_nBillboardVertexDeclIndex = kernel.CreateVertexDeclaration(elements);
     m_nMaterial = CTwMaterial::LoadFromDataFolder("billboard.fx", false);
     const CTwMaterial* pMaterial = GetMaterial();
     if (!pMaterial)
@@ -37,8 +37,8 @@ int CTwBillboardGrid::Initialize(float fWorldX, float fWorldZ, const char* szTex
                                                   "fogColor", "lightAmbient", "fRcpWorldXSize", "fRcpWorldZSize", "lightmapTexture"};
     for (int i = 0; i < PARAMETERS; ++i)
         m_hParameters[i] = pMaterial->GetParameterByName(names[i]);
-    if (FAILED(pKernel->CreateVertexBuffer(MAX_BILLBOARDS * VERTICES * sizeof(Vertex), D3DUSAGE_DYNAMIC, 0, D3DPOOL_MANAGED,
-                                           TwReceive(m_pVertexBuffer))))
+    if (FAILED(kernel.CreateVertexBuffer(MAX_BILLBOARDS * VERTICES * sizeof(Vertex), D3DUSAGE_DYNAMIC, 0, D3DPOOL_MANAGED,
+                                         TwReceive(m_pVertexBuffer))))
         return E_FAIL;
 
     m_nZonesX = CountZones(fWorldX);
@@ -54,17 +54,17 @@ int CTwBillboardGrid::Initialize(float fWorldX, float fWorldZ, const char* szTex
     if (nItems <= 0)
         return 0;
     m_Items.assign(pItems, pItems + nItems);
-    m_nTexture = pKernel->LoadTexture((std::string("prop\\") + (szTexture ? szTexture : "")).c_str(), 0);
+    m_nTexture = kernel.LoadTexture((std::string("prop\\") + (szTexture ? szTexture : "")).c_str(), 0);
     return m_nTexture == -1 ? E_FAIL : 0;
 }
 
 void CTwBillboardGrid::Release()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     m_pVertexBuffer.reset();
-    pKernel->ReleaseTexture(m_nTexture);
-    pKernel->ReleaseMaterial(m_nMaterial);
-    pKernel->ReleaseVertexDeclaration(m_nBillboardVertexDeclIndex);
+    kernel.ReleaseTexture(m_nTexture);
+    kernel.ReleaseMaterial(m_nMaterial);
+    kernel.ReleaseVertexDeclaration(m_nBillboardVertexDeclIndex);
     m_nTexture = m_nMaterial = m_nBillboardVertexDeclIndex = -1;
     m_Zones.clear();
     m_ActiveZones.clear();
@@ -147,14 +147,14 @@ void CTwBillboardGrid::ClearZone(int nColumn, int nRow)
 /// Returns how many billboards are near and in view.
 int CTwBillboardGrid::FillVertexBuffer()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    const D3DXMATRIX& camera = *pKernel->GetActiveCameraMatrix();
+    CTwKernel& kernel = Kernel();
+    const D3DXMATRIX& camera = *kernel.GetActiveCameraMatrix();
     const D3DXVECTOR3 eye(camera._41, camera._42, camera._43);
     int nCount = 0;
     for (const int nZone : m_ActiveZones) {
         const TW_BILLBOARD_ZONE& zone = m_Zones[nZone];
         const D3DXVECTOR3 gap = zone.Box.vCenter - eye;
-        if (zone.Vertices.empty() || D3DXVec3Length(&gap) > DRAW_DISTANCE || !pKernel->IsBoxInActiveCamera(zone.Box))
+        if (zone.Vertices.empty() || D3DXVec3Length(&gap) > DRAW_DISTANCE || !kernel.IsBoxInActiveCamera(zone.Box))
             continue;
         const int nTaken = std::min(int(zone.Vertices.size()) / VERTICES, MAX_BILLBOARDS - nCount);
         const UINT nBillboardBytes = VERTICES * sizeof(Vertex);
@@ -168,28 +168,25 @@ int CTwBillboardGrid::FillVertexBuffer()
     return nCount;
 }
 
-CTwMaterial* CTwBillboardGrid::GetMaterial() const
-{
-    return m_nMaterial == -1 ? nullptr : CTwKernel::GetInstance()->GetMaterial(m_nMaterial);
-}
+CTwMaterial* CTwBillboardGrid::GetMaterial() const { return m_nMaterial == -1 ? nullptr : Kernel().GetMaterial(m_nMaterial); }
 
 void CTwBillboardGrid::SetParameters(CTwMaterial& material) const
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const float fFadeStart = 3000;
-    const D3DXVECTOR4 common(pKernel->GetBufferTick() / 30.0f, fFadeStart, 1, 1);
+    const D3DXVECTOR4 common(kernel.GetBufferTick() / 30.0f, fFadeStart, 1, 1);
     material.SetVector(m_hParameters[COMMON], &common);
-    material.SetVector(m_hParameters[FOG_FACTOR], pKernel->GetFogFactor());
-    material.SetVector(m_hParameters[FOG_COLOR], pKernel->GetFogColor());
-    if (const float* pAmbient = pKernel->GetLightAmbient())
+    material.SetVector(m_hParameters[FOG_FACTOR], kernel.GetFogFactor());
+    material.SetVector(m_hParameters[FOG_COLOR], kernel.GetFogColor());
+    if (const float* pAmbient = kernel.GetLightAmbient())
         material.SetVector(m_hParameters[LIGHT_AMBIENT], reinterpret_cast<const D3DXVECTOR4*>(pAmbient));
-    const int nLightMap = pKernel->GetWorldLightMap();
-    material.SetTexture(m_hParameters[LIGHTMAP], pKernel->GetTexture(nLightMap == -1 ? pKernel->GetBlankTexture() : nLightMap));
-    material.SetFloat(m_hParameters[RCP_WORLD_X], pKernel->GetWorldSizeX());
-    material.SetFloat(m_hParameters[RCP_WORLD_Z], pKernel->GetWorldSizeZ());
-    material.SetMatrix(m_hParameters[INVERSE_VIEW], pKernel->GetActiveCameraMatrix());
-    material.SetMatrix(m_hParameters[VIEW_PROJECTION], pKernel->GetViewProjectionMatrix());
-    material.SetTexture(m_hParameters[TEX0], pKernel->GetTexture(m_nTexture));
+    const int nLightMap = kernel.GetWorldLightMap();
+    material.SetTexture(m_hParameters[LIGHTMAP], kernel.GetTexture(nLightMap == -1 ? kernel.GetBlankTexture() : nLightMap));
+    material.SetFloat(m_hParameters[RCP_WORLD_X], kernel.GetWorldSizeX());
+    material.SetFloat(m_hParameters[RCP_WORLD_Z], kernel.GetWorldSizeZ());
+    material.SetMatrix(m_hParameters[INVERSE_VIEW], kernel.GetActiveCameraMatrix());
+    material.SetMatrix(m_hParameters[VIEW_PROJECTION], kernel.GetViewProjectionMatrix());
+    material.SetTexture(m_hParameters[TEX0], kernel.GetTexture(m_nTexture));
 }
 
 void CTwBillboardGrid::Render(C3DDevice* pDevice)
@@ -203,7 +200,7 @@ void CTwBillboardGrid::Render(C3DDevice* pDevice)
     const CTwMaterialPass pass(*pMaterial, 0);
     SetParameters(*pMaterial);
     pMaterial->CommitChanges();
-    CTwKernel::GetInstance()->SetVertexDeclaration(m_nBillboardVertexDeclIndex);
+    Kernel().SetVertexDeclaration(m_nBillboardVertexDeclIndex);
     pDevice->SetStreamSourceStride(0, m_pVertexBuffer.get(), sizeof(Vertex));
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);
     pDevice->SetRenderState(D3DRS_ALPHAFUNC, D3DCMP_GREATEREQUAL);

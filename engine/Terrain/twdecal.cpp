@@ -21,10 +21,10 @@ constexpr float ABOVE_GROUND = 2;
 
 CTwDecalMgr::CTwDecalMgr()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     m_nMaterialIndex = CTwMaterial::LoadFromDataFolder("Decal.fx", false);
     if (TwAssert(m_nMaterialIndex != -1, "m_nMaterialIndex >= 0 && \"Decal Shader Compile Error!!\"")) {
-        const CTwMaterial* pMaterial = pKernel->GetMaterial(m_nMaterialIndex);
+        const CTwMaterial* pMaterial = kernel.GetMaterial(m_nMaterialIndex);
         m_hViewProjection = pMaterial->GetParameterByName("viewProjectionCustom");
         m_hTexture = pMaterial->GetParameterByName("diffuseTexture");
     }
@@ -32,17 +32,17 @@ CTwDecalMgr::CTwDecalMgr()
                                                  {0, 12, D3DDECLTYPE_FLOAT2, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, 0},
                                                  {0, 20, D3DDECLTYPE_D3DCOLOR, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_COLOR, 0},
                                                  D3DDECL_END()};
-    m_nVertexDeclaration = pKernel->CreateVertexDeclaration(elements);
+    m_nVertexDeclaration = kernel.CreateVertexDeclaration(elements);
     const CTwFolder folder("data", "particle");
-    m_nGlowTexture = pKernel->LoadTexture("glow256.dds", 0);
+    m_nGlowTexture = kernel.LoadTexture("glow256.dds", 0);
 }
 
 CTwDecalMgr::~CTwDecalMgr()
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    pKernel->ReleaseMaterial(m_nMaterialIndex);
-    pKernel->ReleaseVertexDeclaration(m_nVertexDeclaration);
-    pKernel->ReleaseTexture(m_nGlowTexture);
+    CTwKernel& kernel = Kernel();
+    kernel.ReleaseMaterial(m_nMaterialIndex);
+    kernel.ReleaseVertexDeclaration(m_nVertexDeclaration);
+    kernel.ReleaseTexture(m_nGlowTexture);
 }
 
 void CTwDecalMgr::AddDecal(float x, float z, int nTexture, float fRadius, int nLife, float fRotation, DWORD nColor, int nBlend)
@@ -63,7 +63,7 @@ void CTwDecalMgr::AddDecal(float x, float z, int nTexture, float fRadius, int nL
 
 std::shared_ptr<const CTwDecalMgr::TW_DECAL_PATCH> CTwDecalMgr::GetPatch(int nLeft, int nTop, int nRight, int nBottom)
 {
-    const CTwLODWorld* pWorld = CTwKernel::GetInstance()->GetWorld();
+    const CTwLODWorld* pWorld = Kernel().GetWorld();
     if (!pWorld)
         return nullptr;
     nLeft = std::max(nLeft, 0);
@@ -130,8 +130,8 @@ void CTwDecalMgr::AddToBatch(const TW_DECAL& decal, float fAge)
 void CTwDecalMgr::Update()
 {
     ++m_nUpdates;
-    const CTwKernel* pKernel = CTwKernel::GetInstance();
-    const CTwCamera* pCamera = pKernel->GetCamera(pKernel->GetCameraIndex(0));
+    const CTwKernel& kernel = Kernel();
+    const CTwCamera* pCamera = kernel.GetCamera(kernel.GetCameraIndex(0));
     if (!pCamera)
         return;
     for (TW_DECAL_BATCH& batch : m_Batches) {
@@ -157,16 +157,16 @@ void CTwDecalMgr::Render(C3DDevice* pDevice)
     const auto isEmpty = [](const TW_DECAL_BATCH& batch) { return batch.Vertices.empty(); };
     if (m_nMaterialIndex == -1 || std::all_of(m_Batches.begin(), m_Batches.end(), isEmpty))
         return;
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    CTwMaterial* pMaterial = pKernel->GetMaterial(m_nMaterialIndex);
+    CTwKernel& kernel = Kernel();
+    CTwMaterial* pMaterial = kernel.GetMaterial(m_nMaterialIndex);
     const auto setAddress = [&](DWORD nAddress) {
         pDevice->SetSamplerState(0, D3DSAMP_ADDRESSU, nAddress);
         pDevice->SetSamplerState(0, D3DSAMP_ADDRESSV, nAddress);
     };
     {
         const CTwMaterialPass pass(*pMaterial, 0);
-        pKernel->SetVertexDeclaration(m_nVertexDeclaration);
-        pMaterial->SetMatrix(m_hViewProjection, pKernel->GetViewProjectionMatrix());
+        kernel.SetVertexDeclaration(m_nVertexDeclaration);
+        pMaterial->SetMatrix(m_hViewProjection, kernel.GetViewProjectionMatrix());
         const float fBias = -0.2f;
         DWORD nBiasBits;
         memcpy(&nBiasBits, &fBias, sizeof nBiasBits);
@@ -181,7 +181,7 @@ void CTwDecalMgr::Render(C3DDevice* pDevice)
         for (const TW_DECAL_BATCH& batch : m_Batches) {
             if (isEmpty(batch))
                 continue;
-            pMaterial->SetTexture(m_hTexture, pKernel->GetTexture(batch.nTexture == -1 ? m_nGlowTexture : batch.nTexture));
+            pMaterial->SetTexture(m_hTexture, kernel.GetTexture(batch.nTexture == -1 ? m_nGlowTexture : batch.nTexture));
             pDevice->SetRenderState(D3DRS_DESTBLEND, batch.nBlend == 1 ? D3DBLEND_ONE : D3DBLEND_INVSRCALPHA);
             pMaterial->CommitChanges();
             pDevice->DrawIndexedPrimitiveUP(D3DPT_TRIANGLELIST, 0, UINT(batch.Vertices.size()), UINT(batch.Indices.size() / 3),

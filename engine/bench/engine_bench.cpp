@@ -223,7 +223,7 @@ static void MeasureSoldiers()
     TwSkinFile skin;
     skin.MeshFile = "soldier.tm";
     skin.SubMeshes.emplace_back().EffectFile = "Diffuse.fx";
-    CTwFileStream file("soldier.skin", 4);
+    CTwFileStream file("soldier.skin", CTwFileStream::WRITE);
     skin.Write(&file);
     file.Close();
 
@@ -256,7 +256,7 @@ static void MeasureParticles()
     emitter.nDestBlend = 1;
     sparks.AddEmitter(&emitter);
     sparks.AddEmitter(&emitter);
-    CTwFileStream file("sparks.tpf", 4);
+    CTwFileStream file("sparks.tpf", CTwFileStream::WRITE);
     sparks.Save(&file);
     file.Close();
     const int nGroup = kernel.LoadParticleGroup(-1, "sparks.tpf");

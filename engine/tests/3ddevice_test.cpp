@@ -19,7 +19,7 @@ void WritePicture(const char* szPath, D3DXIMAGE_FILEFORMAT format, std::initiali
     std::copy(row.begin(), row.end(), reinterpret_cast<D3DCOLOR*>(image.Bits(0, 0, nPitch, nSlice)));
     std::vector<BYTE> bytes;
     ASSERT_EQ(D3DXWriteImage(image, format, bytes), D3D_OK);
-    CTwFileStream(szPath, 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+    CTwFileStream(szPath, CTwFileStream::WRITE).Write(bytes.data(), DWORD(bytes.size()), 0);
 }
 
 D3DCOLOR FirstTexel(IDirect3DTexture9* pTexture)
@@ -65,7 +65,9 @@ TEST(Device, LoadsTexturesByExtension)
 TEST(Device, FindsIncludesInTheDataFolder)
 {
     EngineScene scene;
-    const auto write = [](const char* szPath, const char* szText) { CTwFileStream(szPath, 4).Write(szText, DWORD(strlen(szText)), 0); };
+    const auto write = [](const char* szPath, const char* szText) {
+        CTwFileStream(szPath, CTwFileStream::WRITE).Write(szText, DWORD(strlen(szText)), 0);
+    };
     write("data\\Material\\Shared.fxh", "float4 PS() : COLOR { return 1; }");
     write("away.fx", "#include \"Shared.fxh\"\nfloat4 VS(float3 p : POSITION) : POSITION { return float4(p, 1); }\n"
                      "technique T { pass p { VertexShader = compile vs_3_0 VS(); PixelShader = compile ps_3_0 PS(); } }");

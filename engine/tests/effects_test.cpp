@@ -54,7 +54,7 @@ void WriteHeader(CTwDataStream& stream, int nFrames, int nElements, float fVersi
 /// A green box that crosses the picture between frames 2 and 7 of 10.
 void WriteBoxEffect(const char* szFile, const char* szSkin, float fAlpha = 1)
 {
-    CTwFileStream stream(szFile, 4);
+    CTwFileStream stream(szFile, CTwFileStream::WRITE);
     WriteHeader(stream, 10, 1);
     WriteElement(stream, FX_ELEMENT_MESH, szSkin, 2, 7, {{0, -200, 0, 0}, {4, 200, 0, 0}}, fAlpha);
     WriteInts(stream, {0});
@@ -75,12 +75,12 @@ int LoadCloud(CTwKernel& kernel, bool bEndless)
     AddKeys(cloud.GetEmitter(0)->GetTable(1), FX_VALUE_ALPHA, {{0, 1, 0, 0}});
     AddKeys(cloud.GetEmitter(0)->GetTable(2), FX_VALUE_SCALE, {{0, 100, 0, 0}});
     cloud.SetEmitterTexture(0, "folder\\white.tga");
-    CTwFileStream file("cloud.tpf", 4);
+    CTwFileStream file("cloud.tpf", CTwFileStream::WRITE);
     cloud.Save(&file);
     file.Close();
 
     const BYTE tga[] = {0, 0, 2, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 1, 0, 32, 8, 255, 255, 255, 255};
-    CTwFileStream("white.tga", 4).Write(tga, sizeof tga, 0);
+    CTwFileStream("white.tga", CTwFileStream::WRITE).Write(tga, sizeof tga, 0);
     return kernel.LoadParticleGroup(-1, "cloud.tpf");
 }
 
@@ -133,7 +133,7 @@ TEST(Effect, IsAsTranslucentInEachCamera)
     skin.SubMeshes.resize(1);
     skin.SubMeshes[0].EffectFile = "default.fx";
     {
-        CTwFileStream stream("glass.skin", 4);
+        CTwFileStream stream("glass.skin", CTwFileStream::WRITE);
         skin.Write(&stream);
     }
     WriteBoxEffect("glass.tfx", "glass.skin", 0.5f);
@@ -152,7 +152,7 @@ TEST(Effect, FlatMeshTurnsTowardTheCamera)
         CTwKernel& kernel = scene.Kernel();
         scene.BoxSkin(60, {1, 1, 1, 1});
         {
-            CTwFileStream stream("plate.tfx", 4);
+            CTwFileStream stream("plate.tfx", CTwFileStream::WRITE);
             WriteHeader(stream, 1000, 1, 1.5f);
             WriteElement(stream, FX_ELEMENT_MESH, "box0.skin", 0, 1000, {{0, 0, 0, 0}});
             WriteInts(stream, {0, bFaces ? 5 : 0, 4, 1, 5, 6});
@@ -179,7 +179,7 @@ TEST(Effect, LightReachesOnlyWhileItsElementLasts)
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     {
-        CTwFileStream stream("light.tfx", 4);
+        CTwFileStream stream("light.tfx", CTwFileStream::WRITE);
         WriteHeader(stream, 10, 1);
         WriteElement(stream, FX_ELEMENT_POINT_LIGHT, "", 3, 6, {{0, 100, 0, 0}});
         WriteInts(stream, {200});
@@ -249,7 +249,7 @@ TEST(Effect, FilesWithUnknownOrMissingPartsAreRefused)
     EXPECT_EQ(kernel.LoadFXTemplate(-1, "noskin.tfx"), -1);
     EXPECT_EQ(kernel.LoadFXTemplate(-1, "nowhere.tfx"), -1);
     {
-        CTwFileStream stream("type.tfx", 4);
+        CTwFileStream stream("type.tfx", CTwFileStream::WRITE);
         WriteHeader(stream, 10, 1);
         WriteElement(stream, 3, "x", 0, 5, {});
     }
@@ -257,7 +257,7 @@ TEST(Effect, FilesWithUnknownOrMissingPartsAreRefused)
 
     scene.BoxSkin(60, {1, 1, 1, 1});
     WriteBoxEffect("box.tfx", "box0.skin");
-    CTwFileStream file("box.tfx", 1);
+    CTwFileStream file("box.tfx");
     std::vector<BYTE> bytes(file.GetSize());
     file.Read(bytes.data(), DWORD(bytes.size()), 0);
     ReadDamaged(bytes, 500, [](CTwDataStream* pStream) {
@@ -415,7 +415,7 @@ TEST(Particles, GroupsKeepTheirEmittersWhenAFileIsDamaged)
     EXPECT_EQ(group.CloneEmitter(0), 1);
     EXPECT_EQ(group.GetTotal(), 40);
     EXPECT_NE(group.GetEmitter(1)->GetTexture(), -1);
-    CTwFileStream file("cloud.tpf", 3);
+    CTwFileStream file("cloud.tpf", CTwFileStream::UPDATE);
     file.Seek(128 + 260, 0);
     const int nTooMany = 20000;
     file.Write(&nTooMany, 4, 4);

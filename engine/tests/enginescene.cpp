@@ -94,7 +94,7 @@ void WriteMesh(const char* szFile, const TwSubMeshData& subMesh, const D3DXVECTO
     level.vBoxMin = low;
     level.vBoxMax = high;
     mesh.Levels.push_back(level);
-    CTwFileStream stream(szFile, 4);
+    CTwFileStream stream(szFile, CTwFileStream::WRITE);
     mesh.Write(&stream);
 }
 
@@ -110,7 +110,7 @@ void WriteSkin(const std::string& file, const std::string& mesh, const D3DXVECTO
     std::memcpy(param.fValue, &color, sizeof(param.fValue));
     subMesh.Params.push_back(param);
     skin.SubMeshes.push_back(subMesh);
-    CTwFileStream stream(file.c_str(), 4);
+    CTwFileStream stream(file.c_str(), CTwFileStream::WRITE);
     skin.Write(&stream);
 }
 
@@ -124,7 +124,7 @@ EngineScene::EngineScene(int nWidth, int nHeight)
     SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
     std::filesystem::create_directory(m_Folder + "/data");
     std::filesystem::copy(SOURCE_DIR "/data/Material", m_Folder + "/data/Material", std::filesystem::copy_options::recursive);
-    CTwFileStream("data\\Material\\Plain.fx", 4).Write(PLAIN_EFFECT, DWORD(std::strlen(PLAIN_EFFECT)), 0);
+    CTwFileStream("data\\Material\\Plain.fx", CTwFileStream::WRITE).Write(PLAIN_EFFECT, DWORD(std::strlen(PLAIN_EFFECT)), 0);
 
     TwResetAsserts();
     m_pKernel = std::make_unique<CTwKernel>();

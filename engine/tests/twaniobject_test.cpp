@@ -199,7 +199,7 @@ TEST(AniObject, DrawsSkinsOfManyBonesInParts)
     mesh.Levels[0].vBoxMin = {-300, 0, -1};
     mesh.Levels[0].vBoxMax = {300, 100, 1};
     {
-        CTwFileStream file("row.tm", 4);
+        CTwFileStream file("row.tm", CTwFileStream::WRITE);
         mesh.Write(&file);
     }
     const int nRow = kernel.CreateAniObject(kernel.LoadMesh(-1, "row.tm"), column.nAni);

@@ -16,15 +16,15 @@ public:
 
     void Render(C3DDevice* pDevice) override
     {
-        CTwKernel* pKernel = CTwKernel::GetInstance();
-        auto* pCamera = static_cast<CTwLinkedCamera*>(pKernel->GetCamera(GetCamera()));
+        CTwKernel& kernel = Kernel();
+        auto* pCamera = static_cast<CTwLinkedCamera*>(kernel.GetCamera(GetCamera()));
         if (pCamera->GetLinkedObjects().empty())
             pCamera->AddLinkedObject(m_nObject);
-        pKernel->SetActiveCamera(GetCamera());
+        kernel.SetActiveCamera(GetCamera());
         pDevice->Clear(0xFF000000, 1, 0);
-        pKernel->CollectCameraObjects(pCamera);
-        pKernel->RenderCameraObjectList(pCamera, pDevice);
-        pKernel->EndActiveCamera();
+        kernel.CollectCameraObjects(pCamera);
+        kernel.RenderCameraObjectList(pCamera, pDevice);
+        kernel.EndActiveCamera();
     }
 
 private:

@@ -39,7 +39,7 @@ struct CaptureReader : CTwRenderCallback
 {
     void Draw(C3DDevice*) override
     {
-        CTwKernel& kernel = *CTwKernel::GetInstance();
+        CTwKernel& kernel = Kernel();
         auto* pCapture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(kernel.GetImageProcess()->GetCaptureTextureIndex()));
         D3DLOCKED_RECT locked;
         ASSERT_EQ(pCapture->LockRect(0, &locked, nullptr, D3DLOCK_READONLY), S_OK);

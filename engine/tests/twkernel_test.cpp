@@ -319,8 +319,8 @@ TEST(KernelResources, FailedLoadsLeaveNothingBehind)
 {
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
-    CTwFileStream("broken.skin", 4).Write("\0\0\x10\x04nonsense", 12, 0);
-    CTwFileStream("broken.tm", 4).Write("nonsense", 8, 0);
+    CTwFileStream("broken.skin", CTwFileStream::WRITE).Write("\0\0\x10\x04nonsense", 12, 0);
+    CTwFileStream("broken.tm", CTwFileStream::WRITE).Write("nonsense", 8, 0);
     const std::string directory = kernel.GetCurrentDirectory();
     EXPECT_EQ(kernel.LoadSkin(-1, "broken.skin"), -1);
     EXPECT_EQ(kernel.LoadMesh(-1, "broken.tm"), -1);
@@ -343,7 +343,7 @@ TEST(KernelResources, OwnTexturesAreNobodyElses)
     image.Allocate();
     std::vector<BYTE> bytes;
     ASSERT_EQ(D3DXWriteImage(image, D3DXIFF_DDS, bytes), D3D_OK);
-    CTwFileStream(szFile, 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+    CTwFileStream(szFile, CTwFileStream::WRITE).Write(bytes.data(), DWORD(bytes.size()), 0);
     CTwKernel& kernel = scene.Kernel();
     const int nShared = kernel.LoadTexture(szFile, 0), nOwn = kernel.LoadOwnTexture(szFile, 0);
     EXPECT_NE(nOwn, -1);
@@ -382,7 +382,7 @@ TEST(KernelQueries, ListsFilesAndTextures)
     EngineScene scene;
     CTwKernel& kernel = scene.Kernel();
     for (const char* szName : {"a.txt", "b.txt", "c.txt"})
-        CTwFileStream(szName, 4).Write("x", 1, 0);
+        CTwFileStream(szName, CTwFileStream::WRITE).Write("x", 1, 0);
     char szNames[4][256];
     szNames[3][0] = 'x';
     EXPECT_EQ(kernel.SendObjectMessage(KERNEL_HANDLE, KERNEL_QUERY_LIST_FILES, reinterpret_cast<intptr_t>("*.txt")), 3);

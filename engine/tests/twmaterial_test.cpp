@@ -31,7 +31,10 @@ const char BOUND_EFFECT[] = R"(
     technique B { pass p { VertexShader = compile vs_3_0 VS2(); PixelShader = compile ps_3_0 PS(); } }
 )";
 
-void WriteText(const char* szPath, const char* szText) { CTwFileStream(szPath, 4).Write(szText, DWORD(strlen(szText)), 0); }
+void WriteText(const char* szPath, const char* szText)
+{
+    CTwFileStream(szPath, CTwFileStream::WRITE).Write(szText, DWORD(strlen(szText)), 0);
+}
 
 int LoadText(CTwKernel& kernel, const char* szName, const char* szText)
 {

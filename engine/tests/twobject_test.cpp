@@ -24,7 +24,7 @@ const D3DXVECTOR4 PURE_RED(1, 0, 0, 1), PURE_GREEN(0, 1, 0, 1);
 
 TwMeshFile ReadMesh(const char* szFile)
 {
-    CTwFileStream stream(szFile, 1);
+    CTwFileStream stream(szFile);
     TwMeshFile mesh;
     EXPECT_TRUE(mesh.Read(&stream)) << szFile;
     return mesh;
@@ -32,7 +32,7 @@ TwMeshFile ReadMesh(const char* szFile)
 
 void WriteMesh(const TwMeshFile& mesh, const char* szFile)
 {
-    CTwFileStream stream(szFile, 4);
+    CTwFileStream stream(szFile, CTwFileStream::WRITE);
     mesh.Write(&stream);
 }
 
@@ -70,7 +70,7 @@ int LoadSolidSkin(EngineScene& scene)
     skin.SubMeshes.resize(1);
     skin.SubMeshes[0].EffectFile = "default.fx";
     {
-        CTwFileStream stream("solid.skin", 4);
+        CTwFileStream stream("solid.skin", CTwFileStream::WRITE);
         skin.Write(&stream);
     }
     return scene.Kernel().LoadSkin(-1, "solid.skin");
@@ -351,14 +351,14 @@ TEST(Mesh, OldFilesAreMergedWhole)
     scene.BoxSkin(20, PURE_GREEN);
     std::vector<BYTE> bytes;
     {
-        CTwFileStream in("box0.tm", 1);
+        CTwFileStream in("box0.tm");
         bytes.resize(in.GetSize());
         in.Read(bytes.data(), DWORD(bytes.size()), 0);
     }
     constexpr int nShortest = 16, nHeader = 24;   // the oldest files end their header before the count of levels
     bytes.erase(bytes.begin() + nShortest, bytes.begin() + nHeader);
     bytes[3] = nShortest;
-    CTwFileStream("old.tm", 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+    CTwFileStream("old.tm", CTwFileStream::WRITE).Write(bytes.data(), DWORD(bytes.size()), 0);
     const char* files[] = {"old.tm", "old.tm", "box0.tm"};
     ASSERT_EQ(CTwSubMesh::MergeLODFiles(files, 3, "levels.tm"), 1);
     const TwMeshFile merged = ReadMesh("levels.tm"), box = ReadMesh("box0.tm");
@@ -397,11 +397,11 @@ TEST(Mesh, DamagedFilesAreRefused)
     CTwKernel& kernel = scene.Kernel();
     const int nMesh = LoadCarrier(scene);
     {
-        CTwFileStream in("carrier.tm", 1);
+        CTwFileStream in("carrier.tm");
         std::vector<BYTE> bytes(in.GetSize() / 2);
         in.Read(bytes.data(), DWORD(bytes.size()), 0);
-        CTwFileStream("half.tm", 4).Write(bytes.data(), DWORD(bytes.size()), 0);
-        CTwFileStream half("half.tm", 1);
+        CTwFileStream("half.tm", CTwFileStream::WRITE).Write(bytes.data(), DWORD(bytes.size()), 0);
+        CTwFileStream half("half.tm");
         EXPECT_EQ(kernel.GetMesh(nMesh)->Load(&half), 0);
     }
     EXPECT_EQ(kernel.GetMesh(nMesh)->GetSubMeshCount(), 1);   // as it was

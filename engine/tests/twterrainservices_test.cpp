@@ -297,7 +297,7 @@ TEST_F(TerrainTest, WhatIsDrawnTogetherLooksTheSame)
     skin.SubMeshes[0].EffectFile = "Diffuse.fx";
     skin.SubMeshes[0].Textures = {"white.dds"};
     {
-        CTwFileStream stream("crate.skin", 4);
+        CTwFileStream stream("crate.skin", CTwFileStream::WRITE);
         skin.Write(&stream);
     }
     constexpr int nMen = 12;
@@ -373,10 +373,10 @@ TEST_F(TerrainTest, WhatOnlyTheWaterShowsCarriesItsChildrenToo)
     scene.BoxSkin(100, {1, 0, 0, 1});
     TwMeshFile mesh;
     {
-        CTwFileStream in("box0.tm", 1);
+        CTwFileStream in("box0.tm");
         ASSERT_TRUE(mesh.Read(&in));
         mesh.Levels[0].SubMeshes.emplace_back().NodeName = "LinkDummy00";
-        CTwFileStream out("carrier.tm", 4);
+        CTwFileStream out("carrier.tm", CTwFileStream::WRITE);
         ASSERT_TRUE(mesh.Write(&out));
     }
     const int nCarrier = kernel.CreateStaticObject(kernel.LoadMesh(-1, "carrier.tm"), false);

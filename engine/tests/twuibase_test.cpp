@@ -121,7 +121,7 @@ TEST_F(UiTest, WavesRunOutOrMakeRoom)
     std::vector<BYTE> bytes;
     ASSERT_EQ(D3DXWriteImage(image, D3DXIFF_DDS, bytes), D3D_OK);
     CreateDirectoryA("data\\interface", nullptr);
-    CTwFileStream("data\\interface\\wave_128_u8v8_64.dds", 4).Write(bytes.data(), DWORD(bytes.size()), 0);
+    CTwFileStream("data\\interface\\wave_128_u8v8_64.dds", CTwFileStream::WRITE).Write(bytes.data(), DWORD(bytes.size()), 0);
 
     CTwUiClick waves;
     C3DDevice* pDevice = kernel.GetDevice();

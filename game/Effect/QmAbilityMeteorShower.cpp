@@ -19,7 +19,7 @@ constexpr float TARGET_SPREAD = 1000, TARGET_DISTANCE = 5000;
 constexpr float FALL_SPEED = 85;   // per update
 constexpr float METEOR_SIZE = 50;
 
-float GroundAt(float x, float z) { return CTwKernel::GetInstance()->GetWorldHeight(x, z); }
+float GroundAt(float x, float z) { return Kernel().GetWorldHeight(x, z); }
 
 /// Far from the target, on either side of it.
 float SpawnCoordinate(float fTarget)

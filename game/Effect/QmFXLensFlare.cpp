@@ -66,7 +66,7 @@ CQmFXLensFlare::CQmFXLensFlare()
         m_Flares[i].Load(FLARES[i].szTexture);
     m_pQuad = CreateFXVertices(QUAD, sizeof QUAD);
     IDirect3DQuery9* pQuery = nullptr;
-    if (SUCCEEDED(CTwKernel::GetInstance()->GetDevice()->GetD3DDevice()->CreateQuery(D3DQUERYTYPE_OCCLUSION, &pQuery)))
+    if (SUCCEEDED(Kernel().GetDevice()->GetD3DDevice()->CreateQuery(D3DQUERYTYPE_OCCLUSION, &pQuery)))
         m_pQuery.reset(pQuery);
 }
 
@@ -88,7 +88,7 @@ void CQmFXLensFlare::Draw(C3DDevice* pDevice)
 {
     constexpr float fReach = 1.7320508f;   // from the way to the sun to its place on the screen
     D3DXVECTOR3 toSun;
-    D3DXVec3TransformNormal(&toSun, &m_vToSun, CTwKernel::GetInstance()->GetViewMatrix());
+    D3DXVec3TransformNormal(&toSun, &m_vToSun, Kernel().GetViewMatrix());
     D3DXVec3Normalize(&toSun, &toSun);
     if (toSun.z <= 0)
         return;
@@ -129,7 +129,7 @@ void CQmFXLensFlare::SetStates(C3DDevice& device, const D3DVIEWPORT9& viewport) 
     device.SetSamplerState(0, D3DSAMP_MIPFILTER, D3DTEXF_NONE);
     device.SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_SELECTARG1);
     device.SetTextureStageState(0, D3DTSS_COLORARG1, D3DTA_TFACTOR);
-    device.SetTexture(0, CTwKernel::GetInstance()->GetTexture(m_Sun.GetSlot()));
+    device.SetTexture(0, Kernel().GetTexture(m_Sun.GetSlot()));
 }
 
 void CQmFXLensFlare::DrawSprite(C3DDevice& device, float fSize, const D3DXVECTOR2& place, const D3DXCOLOR& color) const
@@ -233,7 +233,7 @@ void CQmFXLensFlare::DrawFlares(C3DDevice& device, const D3DXVECTOR2& place, flo
         return;
     for (int i = 0; i < FLARE_COUNT; ++i) {
         const auto& flare = FLARES[i];
-        device.SetTexture(0, CTwKernel::GetInstance()->GetTexture(m_Flares[i].GetSlot()));
+        device.SetTexture(0, Kernel().GetTexture(m_Flares[i].GetSlot()));
         DrawSprite(device, std::min(flare.fSize * fCloseness, LARGEST_FLARE), place * flare.fPosition,
                    {flare.nRed / 255.0f, flare.nGreen / 255.0f, flare.nBlue / 255.0f, fStrength});
     }

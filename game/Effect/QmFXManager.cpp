@@ -43,13 +43,13 @@ static std::unique_ptr<CQmFXBase> CreateEffect(int nKind)
     }
 }
 
-CQmFXManager::CQmFXManager() : m_Pool(POOL_SIZE) { CTwKernel::GetInstance()->SetRenderCallback(this); }
+CQmFXManager::CQmFXManager() : m_Pool(POOL_SIZE) { Kernel().SetRenderCallback(this); }
 
 CQmFXManager::~CQmFXManager()
 {
     for (auto& pEffect : m_Pool)
         pEffect.reset();
-    CTwKernel::GetInstance()->ClearRenderCallback();
+    Kernel().ClearRenderCallback();
 }
 
 int CQmFXManager::FindFreeSlot() const

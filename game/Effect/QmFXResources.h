@@ -12,7 +12,7 @@ class CQmFXTexture
 {
 public:
     CQmFXTexture() = default;
-    ~CQmFXTexture() { CTwKernel::GetInstance()->ReleaseTexture(m_nSlot); }
+    ~CQmFXTexture() { Kernel().ReleaseTexture(m_nSlot); }
     CQmFXTexture(const CQmFXTexture&) = delete;
     CQmFXTexture& operator=(const CQmFXTexture&) = delete;
 

@@ -135,7 +135,7 @@ void CQmFXSimpleTrail::Draw(C3DDevice* pDevice)
     pMaterial->SetFloat(m_hTime, fNow);
     pMaterial->SetFloat(m_hLife, fLife);
     pMaterial->SetFloat(m_hRcpLife, 1 / fLife);
-    pMaterial->SetMatrix(m_hViewProj, CTwKernel::GetInstance()->GetViewProjectionMatrix());
+    pMaterial->SetMatrix(m_hViewProj, Kernel().GetViewProjectionMatrix());
     pMaterial->SetTextureByIndex(m_hScene, GetSceneCopy());
     pMaterial->SetTextureByIndex(m_hMask, m_Mask.GetSlot());
     pMaterial->CommitChanges();

@@ -15,7 +15,7 @@ constexpr int BAR_HEIGHT = 108;
 
 void CQmCaption::Setup()
 {
-    const C3DDevice& device = *CTwKernel::GetInstance()->GetDevice();
+    const C3DDevice& device = *Kernel().GetDevice();
     m_nWidth = device.GetBackBufferWidth();
     m_nHeight = device.GetBackBufferHeight();
 }
@@ -50,7 +50,7 @@ void CQmCaption::Show(const char* szText)
 
 void CQmCaption::Render()
 {
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     kernel.SetUILayer(-1);
     const int nBottom = m_nHeight - BAR_HEIGHT;
     if (m_fBar > 0)

@@ -49,7 +49,7 @@ void CQmFadeEffect::Render()
     if (m_nTotal == -1 && !m_bCovered)
         return;
     const float fAlpha = m_bCovered ? 1 : m_nTotal > 0 ? float(m_nStep) / float(m_nTotal) : 0;
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const C3DDevice& device = *kernel.GetDevice();
     kernel.SetUILayer(-1);
     kernel.DrawUIRect(1, 0, 0, device.GetBackBufferWidth(), device.GetBackBufferHeight(), 0, m_fColor[0], m_fColor[1], m_fColor[2], fAlpha);

@@ -71,20 +71,20 @@ private:
 void CQmInterfaceSprite::DrawPart(int nBorder) const
 {
     if (nWidth > 0 && nHeight > 0 && nTexID != -1)
-        CTwKernel::GetInstance()->DrawUIRect(2, x, y, nWidth, nHeight, 0, 1, 1, 1, 1, 0, nTexID, nLeft + nBorder, nTop + nBorder,
-                                             nRight - nBorder, nBottom - nBorder);
+        Kernel().DrawUIRect(2, x, y, nWidth, nHeight, 0, 1, 1, 1, 1, 0, nTexID, nLeft + nBorder, nTop + nBorder, nRight - nBorder,
+                            nBottom - nBorder);
 }
 
 CQmUVTable::~CQmUVTable()
 {
     if (m_nTexID != -1 && CTwKernel::HasInstance())
-        CTwKernel::GetInstance()->ReleaseTexture(m_nTexID);
+        Kernel().ReleaseTexture(m_nTexID);
 }
 
 bool CQmUVTable::Load(const char* szName)
 {
     const std::string name = szName;
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     m_nTexID = kernel.LoadTexture((name + ".dds").c_str(), 0);
 
     CParser parser;
@@ -146,6 +146,6 @@ void CQmUVTable::SetSprite(int iIndex, CQmInterfaceSprite* pSprite, int nLayout)
 
 int CQmInterfaceObject::GetLayout() const { return g_QMGameData.nPlayerCount == 2 ? 1 : 0; }
 
-void CQmInterfaceObject::SelectLayer() const { CTwKernel::GetInstance()->SetUILayer(g_QMGameData.nPlayerCount == 2 ? m_nPlayer : -1); }
+void CQmInterfaceObject::SelectLayer() const { Kernel().SetUILayer(g_QMGameData.nPlayerCount == 2 ? m_nPlayer : -1); }
 
 bool IsInterfaceTick(int nUpdates) { return !IsPaused() && GetFrameCount() % nUpdates == 0; }

@@ -198,7 +198,7 @@ void CQmInterfaceManager::ToggleMinimap()
 
 void CQmInterfaceManager::DrawText3D(int nPlayer, const D3DXVECTOR3& vPoint, const char* szText)
 {
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const CTwCamera* pCamera = kernel.GetCamera(CQmWorld::GetInstance()->GetPlayerCamera(nPlayer));
     if (!pCamera || !g_pUiFont)
         return;
@@ -269,7 +269,7 @@ void CQmInterfaceManager::Say(int nPortrait, int nText)
     CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle);
     if (!pSpeech || GetTableText(nText).empty())
         return;
-    const C3DDevice& device = *CTwKernel::GetInstance()->GetDevice();
+    const C3DDevice& device = *Kernel().GetDevice();
     pSpeech->Start(nPortrait, nText, 0, device.GetBackBufferHeight() - nPanelHeight, device.GetBackBufferWidth(), nPanelHeight);
 }
 

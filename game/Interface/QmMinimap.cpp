@@ -89,7 +89,7 @@ QM_MAP_POINT GetMapPoint(float x, float z)
 CQmMinimapBackground::~CQmMinimapBackground()
 {
     if (m_Map.nTexID != -1 && CTwKernel::HasInstance())
-        CTwKernel::GetInstance()->ReleaseTexture(m_Map.nTexID);
+        Kernel().ReleaseTexture(m_Map.nTexID);
 }
 
 void CQmMinimapBackground::Setup(int nLayout)

@@ -51,7 +51,7 @@ void CQmSpeech::Render()
     constexpr int nBandAbove = 10, nBandHeight = 52;   // dark, so that the words can be read on any ground
     if (!m_bActive)
         return;
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     kernel.SetUILayer(-1);
     CQmInterfaceSprite portrait;
     m_pPortrait->SetSprite(m_nPortrait, &portrait, 0);

@@ -14,7 +14,7 @@ constexpr int FIRST_STAGE_ID = 2000;
 
 std::string GetTextPath(const std::string& file)
 {
-    return CTwKernel::GetInstance()->GetFullName((std::string("text\\") + g_Language.GetCode() + '\\' + file).c_str());
+    return Kernel().GetFullName((std::string("text\\") + g_Language.GetCode() + '\\' + file).c_str());
 }
 
 }

@@ -255,7 +255,7 @@ void CQmMenuManager::Render()
     ProcessCommands();
     KeepWayOn();
     ShowLoadingPage();
-    CTwKernel::GetInstance()->SetUILayer(-1);
+    Kernel().SetUILayer(-1);
     UI().RenderAll();
 }
 

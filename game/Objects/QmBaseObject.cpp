@@ -31,7 +31,7 @@ CQmBaseObject::CQmBaseObject(const CTwCross* pFrame)
 
 CQmBaseObject::~CQmBaseObject()
 {
-    CTwKernel::GetInstance()->DeleteObject(m_nObjectIndex);
+    Kernel().DeleteObject(m_nObjectIndex);
     s_ObjectMng.Unregister(m_Handle.nHandle);
 }
 
@@ -40,7 +40,7 @@ void CQmBaseObject::UpdateMatrix() { m_matWorld[g_nLogicBuffer] = m_matBase * m_
 void CQmBaseObject::Render()
 {
     if (m_nObjectIndex != -1)
-        CTwKernel::GetInstance()->UpdateObject(m_nObjectIndex, &m_matWorld[g_nRenderBuffer]);
+        Kernel().UpdateObject(m_nObjectIndex, &m_matWorld[g_nRenderBuffer]);
 }
 
 intptr_t CQmBaseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t)
@@ -82,7 +82,7 @@ void CQmBaseObject::MoveByDirection(const int* pStick, int nCamera)
 
 bool CQmBaseObject::CreateEngineObject(int nSkin, bool bSkyBox)
 {
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     m_nObjectIndex = bSkyBox ? kernel.CreateSkyBoxObjectFromSkin(nSkin) : kernel.CreateStaticObjectFromSkin(nSkin);
     return m_nObjectIndex >= 0;
 }

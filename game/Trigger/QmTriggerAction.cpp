@@ -34,7 +34,7 @@ vector2 RandomPointIn(const TWMapArea& area)
     return {x, z};
 }
 
-D3DXVECTOR3 OnGround(const vector2& v) { return {v.x, CTwKernel::GetInstance()->GetWorldHeight(v.x, v.y), v.y}; }
+D3DXVECTOR3 OnGround(const vector2& v) { return {v.x, Kernel().GetWorldHeight(v.x, v.y), v.y}; }
 
 // Troops
 

@@ -144,7 +144,7 @@ private:
 
 bool LoadTroopAIScript(const char* szFile, TROOP_AI_DEFINITIONS& definitions)
 {
-    const std::string folder = CTwKernel::GetInstance()->GetCurrentDirectory(), scripts = folder + "AI\\Troop\\";
+    const std::string folder = Kernel().GetCurrentDirectory(), scripts = folder + "AI\\Troop\\";
     CParser parser;
     parser.Initialize(true);
     for (const char* szKeyword : {"AIDef", "Id", "Name", "AIDefEnd"})

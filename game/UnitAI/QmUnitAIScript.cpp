@@ -57,7 +57,7 @@ public:
 private:
     bool Tokenize()
     {
-        const std::string folder = CTwKernel::GetInstance()->GetCurrentDirectory(), scripts = folder + "AI\\Unit\\";
+        const std::string folder = Kernel().GetCurrentDirectory(), scripts = folder + "AI\\Unit\\";
         CParser parser;
         parser.Initialize(true);
         parser.AddKeywords(AI_SCRIPT_WORDS);

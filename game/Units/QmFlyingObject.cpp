@@ -18,7 +18,7 @@ enum
     ANI_STRIKE = 12
 };
 
-float WorldHeight(const D3DXVECTOR3& v) { return CTwKernel::GetInstance()->GetWorldHeightAt(v.x, v.z); }
+float WorldHeight(const D3DXVECTOR3& v) { return Kernel().GetWorldHeightAt(v.x, v.z); }
 
 }
 
@@ -111,7 +111,7 @@ void CQmFlyingObject::ProcessDeath()
         m_ClimbRamp.SetMax(0);
         m_ClimbRamp.SetFloor(0);
         m_fCruiseHeight = m_fTargetHeight = 0;
-        CTwKernel::GetInstance()->SendObjectMessage(m_nObjectIndex, ANIMSG_SET_SIMULATION_MODE, 1);
+        Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_SET_SIMULATION_MODE, 1);
     }
     m_nDeathState = std::min(m_nDeathState + 1, nLast);
 }

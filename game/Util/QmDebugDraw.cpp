@@ -8,12 +8,12 @@
 #include <algorithm>
 
 namespace {
-C3DDevice& Device() { return *CTwKernel::GetInstance()->GetDevice(); }
+C3DDevice& Device() { return *Kernel().GetDevice(); }
 }
 
 CQmDebugDrawing::CQmDebugDrawing()
 {
-    CTwKernel::GetInstance()->SendObjectMessage(CQmWorld::GetInstance()->GetPlayerCamera(0), OBJMSG_APPLY_CAMERA);
+    Kernel().SendObjectMessage(CQmWorld::GetInstance()->GetPlayerCamera(0), OBJMSG_APPLY_CAMERA);
     Device().BeginScene();
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);

@@ -39,8 +39,6 @@ namespace {
 
 constexpr char START_FOLDER[] = SOURCE_DIR "/build/run";
 
-CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
-
 /// Of this thread alone, whatever else the machine does.
 double GetProcessorTime()
 {

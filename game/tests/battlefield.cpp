@@ -138,7 +138,7 @@ void Battlefield::Start()
     MakeNavigation();
     Write("data/AI/Troop/Test.vxs", "#include \"TroopAIDef.h\"\n" + m_TroopAI);
     {
-        CTwFileStream file("data\\map\\Test.twmap", 4);
+        CTwFileStream file("data\\map\\Test.twmap", CTwFileStream::WRITE);
         ASSERT_TRUE(m_Map.WriteMap(file));
     }
     ASSERT_TRUE(m_Triggers.SaveBinary("data\\map\\Test.twtrg"));

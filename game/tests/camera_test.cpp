@@ -52,7 +52,7 @@ TEST_F(Camera, FollowsOverHills)
     for (int i = 0; i < 700; ++i) {
         Run(1);
         const D3DXVECTOR3 newEye = GetEye(), newMove = newEye - eye;
-        EXPECT_GE(newEye.y, CTwKernel::GetInstance()->GetWorldHeight(newEye.x, newEye.z) + 49.9f);
+        EXPECT_GE(newEye.y, Kernel().GetWorldHeight(newEye.x, newEye.z) + 49.9f);
         if (i > 10) {   // he has his speed
             EXPECT_LT(Length(newMove - move), 2) << i;
         }
@@ -136,7 +136,7 @@ TEST_F(Camera, KeepsItsDistanceWhenItLiesOnTheGround)
     Run(2);
     Hold({VK_DOWN}, 200);
     EXPECT_NEAR(Length(GetWay()), 1000, 1);
-    EXPECT_NEAR(GetEye().y, CTwKernel::GetInstance()->GetWorldHeight(GetEye().x, GetEye().z) + 50, 1);
+    EXPECT_NEAR(GetEye().y, Kernel().GetWorldHeight(GetEye().x, GetEye().z) + 50, 1);
 }
 
 TEST_F(Camera, ComesBackFromAnEventShot)

@@ -19,7 +19,6 @@ class Effects : public Battlefield
 protected:
     static constexpr int WIDTH = 1280, HEIGHT = 720;
 
-    static CTwKernel& Kernel() { return *CTwKernel::GetInstance(); }
     static CQmGameObject& Hero() { return *ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0)); }
 
     static int GetState(int nEffect)

@@ -288,7 +288,7 @@ TEST_F(Props, PiecesComeToRest)
         World().FindProp(c.szProp)->AddForce({1, 3, 0});
     Run(420);
     for (const auto& c : cases) {
-        auto* pPieces = ToKind<CTwClothObject>(CTwKernel::GetInstance()->GetObject(World().FindProp(c.szProp)->m_nObjectIndex));
+        auto* pPieces = ToKind<CTwClothObject>(Kernel().GetObject(World().FindProp(c.szProp)->m_nObjectIndex));
         ASSERT_TRUE(pPieces) << c.szProp;
         D3DXVECTOR3 before, after;
         pPieces->FindActor(c.szPiece)->GetGlobalPosition(before);

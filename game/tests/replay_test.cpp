@@ -138,7 +138,7 @@ protected:
             if (!pUnit || pUnit->m_nRagdollState == 0)
                 return;
             D3DXVECTOR3 place(0, 0, 0);
-            CTwKernel::GetInstance()->SendObjectMessage(pUnit->m_nObjectIndex, ANIMSG_GET_RAGDOLL_STATE, intptr_t(&place));
+            Kernel().SendObjectMessage(pUnit->m_nObjectIndex, ANIMSG_GET_RAGDOLL_STATE, intptr_t(&place));
             char szLine[64];
             snprintf(szLine, sizeof szLine, "body %08X %08X %08X\n", std::bit_cast<unsigned>(place.x), std::bit_cast<unsigned>(place.y),
                      std::bit_cast<unsigned>(place.z));
@@ -157,7 +157,7 @@ private:
 
 TEST_F(SameBattle, WhateverFramesAreDrawn)
 {
-    CTwKernel::GetInstance()->ResetDevice(Window(), 160, 90, true, false);   // small pictures do
+    Kernel().ResetDevice(Window(), 160, 90, true, false);   // small pictures do
     const std::vector<std::string> battle = Play(0);
     EXPECT_TRUE(m_bRode);
     EXPECT_TRUE(World().FindProp("Crate1")->IsBroken());

@@ -166,8 +166,8 @@ TEST_F(Triggers, MakeAsManyEffectsAsTheySay)
     Start();
     RunTriggers();
     int nEffects = 0;
-    for (int i = 0; i < CTwKernel::GetInstance()->GetPoolSize(); ++i)
-        if (const CTwObject* pObject = CTwKernel::GetInstance()->GetObject(i))
+    for (int i = 0; i < Kernel().GetPoolSize(); ++i)
+        if (const CTwObject* pObject = Kernel().GetObject(i))
             nEffects += pObject->GetObjectType() == CTwObject::TW_FX_OBJECT;
     EXPECT_EQ(nEffects, 150);
 }

@@ -454,7 +454,7 @@ TEST_F(Units, AStageThatCannotBeLoadedLeadsBackToTheMenu)
 TEST_F(Units, ShowThePartsForWhichTheirAnimationsAsk)
 {
     Start();
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const int nWearer = Make(SPEARMAN, FRIENDS, 9000, 9000).m_nObjectIndex;
     const ASData::PartList helmet{"Bip01 Head", {"char\\Soldier\\HelmetA.skin"}, PART_WORN, 1, PART_RIGID};
     const ASData::PartList axe{"Bip01 R Hand", {"char\\Soldier\\Axe.skin"}, PART_BY_SIGNAL, PARTS_SHOWN, PART_RIGID};

@@ -14,7 +14,7 @@ class World : public Battlefield
 {
 protected:
     static CQmWorld& Stage() { return *CQmWorld::GetInstance(); }
-    static D3DXVECTOR4 GetFog() { return *CTwKernel::GetInstance()->GetCamera(Stage().GetPlayerCamera(0))->GetFogColor(); }
+    static D3DXVECTOR4 GetFog() { return *Kernel().GetCamera(Stage().GetPlayerCamera(0))->GetFogColor(); }
 };
 
 TEST_F(World, FogFadesToThatOfALightSet)
@@ -128,7 +128,7 @@ TEST_F(World, ASecondJobPlaysItsAnimationsToTheirEnd)
 
 TEST_F(World, LetsGoOfWhatTheNextStageDoesntUse)
 {
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const auto load = [this] {
         AddTroop("Kites", KITE, ENEMIES, 5000, 5000);
         Start();

@@ -65,6 +65,12 @@ struct RECT
     LONG left, top, right, bottom;
 };
 
+/// Whether the point lies in the rectangle, to which its right and bottom edge don't belong.
+inline bool IsInside(const RECT& rect, POINT point)
+{
+    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
+}
+
 struct SYSTEMTIME
 {
     WORD wYear, wMonth, wDayOfWeek, wDay, wHour, wMinute, wSecond, wMilliseconds;   // day of week: 0 is Sunday

@@ -14,6 +14,12 @@ std::vector<HTREEITEM> CXTTreeCtrl::GetSelectedItems() const
     return items;
 }
 
+HTREEITEM CXTTreeCtrl::GetOnlySelected() const
+{
+    const std::vector<HTREEITEM> selected = GetSelectedItems();
+    return selected.size() == 1 ? selected[0] : nullptr;
+}
+
 void CXTTreeCtrl::SelectOnly(HTREEITEM hItem) { SelectItem(hItem); }
 
 void CXTTreeCtrl::ClearSelection() { SelectItem(nullptr); }

@@ -8,6 +8,7 @@ public:
     void EnableMultiSelect(bool bEnable = true);
     std::vector<HTREEITEM> GetSelectedItems() const;   // in the order of the tree
     int GetSelectedCount() const { return int(GetSelectedItems().size()); }
+    HTREEITEM GetOnlySelected() const;   // null: none or several
     void SelectOnly(HTREEITEM hItem);
     void ClearSelection();
 };

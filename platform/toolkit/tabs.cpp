@@ -50,9 +50,7 @@ void CTabStrip::Draw(CDC& dc, int nActive) const
 
 int CTabStrip::HitTest(POINT point) const
 {
-    const auto holds = [point](const Tab& tab) {
-        return point.x >= tab.rect.left && point.x < tab.rect.right && point.y >= tab.rect.top && point.y < tab.rect.bottom;
-    };
+    const auto holds = [point](const Tab& tab) { return IsInside(tab.rect, point); };
     const auto tab = std::find_if(m_Tabs.begin(), m_Tabs.end(), holds);
     return tab == m_Tabs.end() ? -1 : int(tab - m_Tabs.begin());
 }

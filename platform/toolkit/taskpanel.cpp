@@ -319,16 +319,11 @@ void CTaskPanel::OnPaint()
 
 void CTaskPanel::OnSize(UINT, int, int) { Relayout(); }
 
-static bool Holds(const RECT& rect, POINT point)
-{
-    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
-}
-
 CTaskItem* CTaskPanel::HitTest(POINT point) const
 {
     for (const auto& pGroup : m_Groups) {
         for (const auto& pItem : pGroup->m_Items) {
-            if (pItem->m_nKind == CTaskItem::LINK && Holds(pItem->m_Rect, point))
+            if (pItem->m_nKind == CTaskItem::LINK && IsInside(pItem->m_Rect, point))
                 return pItem.get();
         }
     }
@@ -339,7 +334,7 @@ void CTaskPanel::OnLButtonDown(UINT, POINT point)
 {
     m_Tip.Hide();
     for (const auto& pGroup : m_Groups) {
-        if (Holds(pGroup->m_Title, point))
+        if (IsInside(pGroup->m_Title, point))
             return pGroup->SetExpanded(!pGroup->m_bExpanded);
     }
     if (CTaskItem* pItem = HitTest(point))

@@ -190,15 +190,10 @@ void CToolBox::OnPaint()
 
 void CToolBox::OnSize(UINT, int, int) { UpdateBar(); }
 
-static bool Holds(const RECT& rect, POINT point)
-{
-    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
-}
-
 void CToolBox::OnLButtonDown(UINT, POINT point)
 {
     for (int i = 0; i < int(m_Folders.size()); ++i) {
-        if (!Holds(GetFolderRect(i), point))
+        if (!IsInside(GetFolderRect(i), point))
             continue;
         if (i != m_nActive) {
             SetActiveFolder(i);
@@ -207,7 +202,8 @@ void CToolBox::OnLButtonDown(UINT, POINT point)
         return;
     }
     const int nItem = (point.y - GetItemsRect().top + m_nTop) / ITEM_HEIGHT;
-    if (m_nActive < 0 || !Holds(GetItemsRect(), point) || nItem >= GetItemCount(m_nActive) || !m_Folders[m_nActive].items[nItem].bEnabled)
+    if (m_nActive < 0 || !IsInside(GetItemsRect(), point) || nItem >= GetItemCount(m_nActive) ||
+        !m_Folders[m_nActive].items[nItem].bEnabled)
         return;
     SelectItem(nItem);
     Tell(TOOLBOX_ITEM_CLICKED, nItem);
@@ -218,9 +214,9 @@ void CToolBox::OnContextMenu(CWnd*, POINT point)
     POINT client = point;
     ScreenToClient(&client);
     int nFolder = int(m_Folders.size()) - 1;
-    while (nFolder >= 0 && !Holds(GetFolderRect(nFolder), client))
+    while (nFolder >= 0 && !IsInside(GetFolderRect(nFolder), client))
         --nFolder;
-    const bool bItem = nFolder < 0 && m_nActive >= 0 && Holds(GetItemsRect(), client);
+    const bool bItem = nFolder < 0 && m_nActive >= 0 && IsInside(GetItemsRect(), client);
     const int nItem = (client.y - GetItemsRect().top + m_nTop) / ITEM_HEIGHT;
     if (nFolder < 0 && !(bItem && nItem > 0 && nItem < GetItemCount(m_nActive)))   // the pointer stays
         return;

@@ -45,12 +45,6 @@ CAIPaneView::Place CAIPaneView::GetPlace(HTREEITEM hItem) const
     return place;
 }
 
-HTREEITEM CAIPaneView::GetOnlySelected() const
-{
-    const std::vector<HTREEITEM> selected = m_Tree.GetSelectedItems();
-    return selected.size() == 1 ? selected[0] : nullptr;
-}
-
 void CAIPaneView::ShowPlace(const Place& place)
 {
     const std::string* pText = place.pFunction  ? &place.pFunction->m_strDescription
@@ -86,7 +80,7 @@ LRESULT CAIPaneView::OnSelectUnit(WPARAM szUnit, LPARAM)
     return 0;
 }
 
-void CAIPaneView::OnSelChanged(NMHDR*, LRESULT*) { ShowPlace(GetPlace(GetOnlySelected())); }
+void CAIPaneView::OnSelChanged(NMHDR*, LRESULT*) { ShowPlace(GetPlace(m_Tree.GetOnlySelected())); }
 
 /// Names the script, with the game and maps that would no longer find it.
 static CString DescribeUse(const CAIElementData& element)
@@ -122,7 +116,7 @@ void CAIPaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
 
 void CAIPaneView::OnContextMenu(CWnd*, POINT point)
 {
-    const HTREEITEM hItem = GetOnlySelected();
+    const HTREEITEM hItem = m_Tree.GetOnlySelected();
     const Place place = GetPlace(hItem);
     CMenu menu;
     menu.LoadMenu(IDR_AI_CONTEXT);
@@ -142,7 +136,7 @@ void CAIPaneView::OnContextMenu(CWnd*, POINT point)
 
 void CAIPaneView::OnCreateFolder()
 {
-    const HTREEITEM hRoot = GetOnlySelected();
+    const HTREEITEM hRoot = m_Tree.GetOnlySelected();
     const Place place = GetPlace(hRoot);
     if (!place.pUnit || place.pElement)
         return;
@@ -158,7 +152,7 @@ void CAIPaneView::OnCreateFolder()
 
 void CAIPaneView::OnRemove()
 {
-    const HTREEITEM hItem = GetOnlySelected();
+    const HTREEITEM hItem = m_Tree.GetOnlySelected();
     const Place place = GetPlace(hItem);
     if (!place.pElement)
         return;
@@ -173,12 +167,12 @@ void CAIPaneView::OnRemove()
     if (!bRemoved)
         return;
     m_Tree.DeleteItem(hItem);
-    ShowPlace(GetPlace(GetOnlySelected()));   // the tree chose the next item while this one still counted
+    ShowPlace(GetPlace(m_Tree.GetOnlySelected()));   // the tree chose the next item while this one still counted
 }
 
 void CAIPaneView::MoveFunction(int nDirection)
 {
-    const HTREEITEM hItem = GetOnlySelected();
+    const HTREEITEM hItem = m_Tree.GetOnlySelected();
     const Place place = GetPlace(hItem);
     if (!place.pFunction)
         return;

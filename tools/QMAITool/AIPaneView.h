@@ -23,7 +23,6 @@ private:
         CAIFunctionData* pFunction = nullptr;
     };
     Place GetPlace(HTREEITEM hItem) const;
-    HTREEITEM GetOnlySelected() const;   // null: none or several
     void ShowPlace(const Place& place);
     bool MayRename(const CAIElementData& element);
 

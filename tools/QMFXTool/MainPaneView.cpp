@@ -7,8 +7,6 @@ namespace {
 
 constexpr float WHEEL_STEP = 20;   // units for a turn of any size
 
-CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
-
 void MoveTo(CTwCross& frame, const D3DXVECTOR3& place) { frame.SetPosition(place.x, place.y, place.z); }
 
 }
@@ -50,8 +48,8 @@ void CMainPaneView::RenderIfDue(bool bShown)
     if (!m_pScene || !m_Timer.IsFrameDue())
         return;
     if (!bShown) {
-        CTwKernel::GetInstance()->DeleteFinishedParticleObjects();
-        CTwKernel::GetInstance()->AdvanceFXFrame();
+        Kernel().DeleteFinishedParticleObjects();
+        Kernel().AdvanceFXFrame();
         return;
     }
     Manager().PaintStep();

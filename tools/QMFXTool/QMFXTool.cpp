@@ -27,8 +27,8 @@ bool CQMFXToolApp::InitInstance()
     if (!ShowMainWindow<CQMFXToolDoc, CMainFrame, CQMFXToolView>())
         return false;
     m_pMainWnd->DragAcceptFiles();
-    CFXToolManager::GetInstance()->DeviceReset();   // the panes were made before the device
-    CFXToolManager::GetInstance()->Reset(true);
+    Manager().DeviceReset();   // the panes were made before the device
+    Manager().Reset(true);
     CFileDialog::SetLastFile(GetCurrentFolder() + "\\Data\\FX\\");   // where the game looks for effects
     OpenStartFile();
     return true;

@@ -12,8 +12,6 @@ namespace {
 constexpr const char* FXW_FILTER = "FXW File (*.fxw)|*.fxw|All Files (*.*)|*.*||";
 constexpr const char* TFX_FILTER = "TFX File (*.tfx)|*.tfx|All Files (*.*)|*.*||";
 
-CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
-
 struct CommandValue
 {
     UINT nCommand;

@@ -45,7 +45,7 @@ void CTWMapToolDoc::OnLoadTerrain()
     const CString strPath = ChooseFile(true, "ter", "*.ter", TERRAIN_FILTER);
     if (strPath.empty())
         return;
-    CTwFileStream stream(strPath.c_str(), 1);
+    CTwFileStream stream(strPath.c_str());
     if (!stream.IsValid()) {
         ReportFile(strPath, "The file cannot be opened.");
         return;
@@ -81,7 +81,7 @@ void CTWMapToolDoc::OnImportSet()
     const CString strPath = ChooseFile(true, "set", "*.set", "set files (*.set)|*.set|All Files (*.*)|*.*||");
     if (strPath.empty())
         return;
-    CTwFileStream stream(strPath.c_str(), 1);
+    CTwFileStream stream(strPath.c_str());
     if (!stream.IsValid()) {
         ReportFile(strPath, "The file cannot be opened.");
         return;

@@ -70,15 +70,15 @@ void CTWRTMEngineBridge::Prepare()
 
 void CTWRTMEngineBridge::ResetMovie()
 {
-    CTwKernel::GetInstance()->NewMovie();
+    Kernel().NewMovie();
     Prepare();
 }
 
 void CTWRTMEngineBridge::LoadMovie(CTwDataStream& stream)
 {
-    CTwKernel* pKernel = CTwKernel::GetInstance();
-    pKernel->ReleaseMovie();
-    pKernel->LoadMovie(&stream);
+    CTwKernel& kernel = Kernel();
+    kernel.ReleaseMovie();
+    kernel.LoadMovie(&stream);
     Prepare();
     GetMovie()->AllocateData();
 }

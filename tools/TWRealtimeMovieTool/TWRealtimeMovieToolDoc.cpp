@@ -168,7 +168,7 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
     LoadMovieSounds();
 
     const CString strPages = WithExtension(szPath, "twpd");
-    if (CTwFileStream pages(strPages.c_str(), 1); _access(strPages.c_str(), 0) == 0) {
+    if (CTwFileStream pages(strPages.c_str()); _access(strPages.c_str(), 0) == 0) {
         const bool bRead = pages.IsValid() && m_Pages.Load(pages, CTWRTMEngineBridge::FindRecord);
         NoteFile(strPages.c_str(), bRead);
         if (!bRead)
@@ -269,11 +269,11 @@ void CTWRealtimeMovieToolDoc::LoadEffects()
         bool (*pfnLoad)(const char* szFile);
     } kinds[] = {{"Particle", "*.tpf", "파티클을 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_ParticleNames,
                   [](const char* szFile) {
-                      CTwKernel& kernel = *CTwKernel::GetInstance();
+                      CTwKernel& kernel = Kernel();
                       return kernel.FindParticleGroup(szFile) != -1 || kernel.LoadParticleGroup(-1, szFile) != -1;
                   }},
                  {"FX", "*.tfx", "FX를 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_FXNames, [](const char* szFile) {
-                      CTwKernel& kernel = *CTwKernel::GetInstance();
+                      CTwKernel& kernel = Kernel();
                       const CString strPath = CString(kernel.GetCurrentDirectory()) + szFile;   // the path under which it is looked up
                       return kernel.FindFXTemplate(strPath.c_str()) != -1 || kernel.LoadFXTemplate(-1, strPath.c_str()) != -1;
                   }}};

@@ -107,7 +107,7 @@ void CTWRealtimeMovieToolDoc::OnLoadLights()
                             "\nThose of the file take their place. It cannot be undone. Load them?";
     if (nLights + nAreas > 0 && AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONWARNING) != IDYES)
         return;
-    CTwFileStream stream(GetLightFile().c_str(), 1);
+    CTwFileStream stream(GetLightFile().c_str());
     CTwRealMovie& movie = *m_Bridge.GetMovie();
     const std::vector<CRMLight> lights = movie.GetLights();
     const std::vector<CRMArea> oldAreas = movie.GetAreas();

@@ -253,7 +253,7 @@ public:
         case TEXTURE_ID:
             return szName ? std::to_string(g_UiUV.GetTextureUnit(nPage)) : "";
         case TEXTURE_FILE:
-            return szName ? CTwKernel::GetInstance()->GetTextureName(nPage) : "";
+            return szName ? Kernel().GetTextureName(nPage) : "";
         case TEXTURE_LOCAL:
             return g_UiUV.GetTextureLocal(nPage) ? "true" : "false";
         case SHOW_UV_BLOCK:

@@ -35,8 +35,7 @@ LRESULT CTextureListView::OnRefresh(WPARAM, LPARAM)
     const bool bCurrent = g_UiUV.GetTextureName(g_UiUV.m_nCurTexture) != nullptr;
     for (int i = 0; g_UiUV.GetTextureIDByIndex(i) != -1; ++i) {
         const int nTexture = g_UiUV.GetTextureIDByIndex(i);
-        const HTREEITEM hItem =
-            m_Tree.InsertItem(CTwKernel::GetInstance()->GetTextureName(nTexture), ICON_IMAGE, ICON_IMAGE, hRoot, TVI_LAST, nTexture);
+        const HTREEITEM hItem = m_Tree.InsertItem(Kernel().GetTextureName(nTexture), ICON_IMAGE, ICON_IMAGE, hRoot, TVI_LAST, nTexture);
         if (!bCurrent || nTexture == g_UiUV.m_nCurTexture)
             hSelected = hItem;
     }

@@ -56,7 +56,7 @@ void CTwUiToolView::OnInitialUpdate()
     pDoc->ChooseLanguage();
     auto* pSystem = new TwUiSystem;
     auto* pDrawer = new TwUiGDIView;
-    const auto getTime = [] { return int(CTwKernel::GetInstance()->GetBufferTick()); };
+    const auto getTime = [] { return int(Kernel().GetBufferTick()); };
     pSystem->InitializeWithStore(new TwUiGDISkin(getTime), pDrawer, new TwUiLoader, new TwUiStore, 0, 0);
     RECT client;
     GetClientRect(&client);
@@ -105,13 +105,13 @@ void CTwUiToolView::OnDraw(CDC*)
     if (!m_bReady)
         return;
     const CEngineReport report;
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     if (!m_Timer.IsRunning() || m_Timer.IsLate())
         m_Timer.Start();   // pictures are drawn when something changes, so a pause makes none late
     DrawMode();
-    pKernel->GetDevice()->Clear(0xFF202020, 1, 0);
-    pKernel->ShowFrame();
-    pKernel->ClearUI();
+    kernel.GetDevice()->Clear(0xFF202020, 1, 0);
+    kernel.ShowFrame();
+    kernel.ClearUI();
     m_Timer.WaitForNextFrame();
     CTwUiToolDoc::Get()->UpdateTitle();
 }

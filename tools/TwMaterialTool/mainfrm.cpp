@@ -414,7 +414,7 @@ void CMainFrame::OnOpenSkyBox()
     CFileDialog dialog(true, ".skin", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, SKIN_FILTER, this);
     if (dialog.DoModal() != IDOK)
         return;
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const CString strPath = dialog.GetPathName();
     const int nSkin = kernel.LoadSkin(-1, strPath.c_str());
     if (nSkin != -1 && kernel.CreateSkyBoxObjectFromSkin(nSkin) != -1)

@@ -131,7 +131,7 @@ void CTwMeshInfoMgr::SetObjectHandle(int nObject, bool bForeign)
 int CTwMeshInfoMgr::CheckMesh(const char* szPath)
 {
     const std::string path = Kernel().GetFullName(szPath);
-    if (!CTwFileStream(path.c_str(), 1).IsValid())
+    if (!CTwFileStream(path.c_str()).IsValid())
         return FailToOpen();
     const size_t nPrint = GetMeshPrint(path.c_str());
     if (nPrint == 0)
@@ -182,7 +182,7 @@ int CTwMeshInfoMgr::LoadAnimation(const char* szPath)
     const bool bHasMesh = m_nMesh != -1;
     if (!bHasMesh && _access(mesh.c_str(), 0) != 0)
         return Fail(MT_ERROR_NO_MESH, mesh);
-    if (!CTwFileStream(szPath, 1).IsValid())
+    if (!CTwFileStream(szPath).IsValid())
         return FailToOpen();
     if (CTwAni().LoadFile(szPath, false) != 1)
         return Fail(MT_ERROR_LOAD, DAMAGED);
@@ -391,7 +391,7 @@ void CTwMeshInfoMgr::AssignDefaultFx(const char* szMeshPath)
 
 int CTwMeshInfoMgr::LoadSkin(const char* szPath)
 {
-    CTwFileStream stream(szPath, 1);
+    CTwFileStream stream(szPath);
     if (!stream.IsValid())
         return FailToOpen();
     constexpr int nOldestVersion = 0x1003;

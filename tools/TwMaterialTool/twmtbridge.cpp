@@ -37,7 +37,7 @@ std::string AsFolder(std::string path)
 
 void BindMaterial(int nObject, int nMaterial)
 {
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const auto nSubMeshes = kernel.SendObjectMessage(nObject, OBJMSG_GET_SUBMESH_COUNT);
     for (intptr_t i = 0; i < nSubMeshes; ++i)
         kernel.SendObjectMessage(nObject, OBJMSG_SET_SUBMESH_MATERIAL, i, nMaterial);

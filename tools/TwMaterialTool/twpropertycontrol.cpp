@@ -49,7 +49,7 @@ D3DXVECTOR4 ToFloats(const char* szColor)
 
 const float* GetLightValues(int nLight, int nMessage)
 {
-    return reinterpret_cast<const float*>(CTwKernel::GetInstance()->SendObjectMessage(nLight, nMessage));
+    return reinterpret_cast<const float*>(Kernel().SendObjectMessage(nLight, nMessage));
 }
 
 enum VALUE_FORM
@@ -225,7 +225,7 @@ void CTwPropertyControl::ChangeDirectionalLight(UINT nID, const char* szValue)
 void CTwPropertyControl::ChangePointLight(UINT nID, CXTPPropertyGridItem* pItem)
 {
     constexpr UINT nMostLights = 10;
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     const int nLight = Bridge().GetPointLights()[nID % nMostLights];
     switch (nID - nID % nMostLights) {
     case ITEM_POINT_COLOR: {

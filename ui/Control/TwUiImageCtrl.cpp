@@ -15,7 +15,7 @@ constexpr int IMAGE_MODE_FILE = 3;
 void ReleaseSlot(int nTexture)
 {
     if (nTexture != -1 && CTwKernel::HasInstance())
-        CTwKernel::GetInstance()->ReleaseTexture(nTexture);
+        Kernel().ReleaseTexture(nTexture);
 }
 
 }
@@ -59,7 +59,7 @@ int TwUiImageCtrl::LoadImage(const char* szPath, bool bLocal)
     if (nTexture == -1)
         return -1;
     ReleaseSlot(std::exchange(m_nTexture, nTexture));
-    const TwTextureInfo size = CTwKernel::GetInstance()->GetTextureInfo(nTexture);
+    const TwTextureInfo size = Kernel().GetTextureInfo(nTexture);
     m_bLocal = bLocal;
     CopyText(m_szFileName, sizeof m_szFileName, path.c_str());
     m_rcUV = {0, 0, size.nWidth, size.nHeight};
@@ -71,7 +71,7 @@ int TwUiImageCtrl::LoadImage(const char* szPath, bool bLocal)
 bool TwUiImageCtrl::SetImageInfo(const TwUiImageInfo& info)
 {
     if (info.nTexture != -1)
-        CTwKernel::GetInstance()->AddTextureRef(info.nTexture);
+        Kernel().AddTextureRef(info.nTexture);
     ReleaseSlot(std::exchange(m_nTexture, info.nTexture));
     m_bLocal = info.bLocal;
     m_rcUV = {info.left, info.top, info.right, info.bottom};

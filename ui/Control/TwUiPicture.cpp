@@ -38,5 +38,5 @@ void TwUiLocalizePath(char* szPath)
 int TwUiLoadPicture(const char* szPath)
 {
     const std::string path = std::strchr(szPath, '\\') ? szPath : std::string("Interface\\") + szPath;
-    return CTwKernel::GetInstance()->LoadTexture(path.c_str(), 0);
+    return Kernel().LoadTexture(path.c_str(), 0);
 }

@@ -15,7 +15,7 @@ constexpr const char* NO_NAME = "FA_DEFAULT";
 constexpr const char* NO_ATTR = "@(reset)";
 constexpr int ACTIVE_LANGUAGES[] = {TwLANGUAGE_ENG, TwLANGUAGE_KOR, TwLANGUAGE_JPN};
 
-std::string GetTextPath(const std::string& file) { return CTwKernel::GetInstance()->GetFullName(("text\\" + file).c_str()); }
+std::string GetTextPath(const std::string& file) { return Kernel().GetFullName(("text\\" + file).c_str()); }
 
 std::string GetListPath(int nLanguage)
 {

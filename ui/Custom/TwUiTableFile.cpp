@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-std::string TwUiGetMenuPath(const char* szFile) { return CTwKernel::GetInstance()->GetFullName((std::string("Menu\\") + szFile).c_str()); }
+std::string TwUiGetMenuPath(const char* szFile) { return Kernel().GetFullName((std::string("Menu\\") + szFile).c_str()); }
 
 bool TwUiSaveTable(const std::string& path, const std::string& text)
 {

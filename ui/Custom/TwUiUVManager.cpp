@@ -19,7 +19,7 @@ constexpr int MAX_TEXEL = 100000;
 void ReleasePage(int nTexture)
 {
     if (nTexture != -1 && CTwKernel::HasInstance())
-        CTwKernel::GetInstance()->ReleaseTexture(nTexture);
+        Kernel().ReleaseTexture(nTexture);
 }
 
 /// Adds _1, _2 ... to a name that is taken.
@@ -238,7 +238,7 @@ SIZE TwUiUVManager::GetCurTextureSize() const
 {
     if (m_nCurTexture == -1)
         return {0, 0};
-    const TwTextureInfo info = CTwKernel::GetInstance()->GetTextureInfo(m_nCurTexture);
+    const TwTextureInfo info = Kernel().GetTextureInfo(m_nCurTexture);
     return {info.nWidth, info.nHeight};
 }
 

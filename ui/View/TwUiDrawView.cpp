@@ -49,7 +49,7 @@ RECT TwUiDrawView::ToScreen(const RECT& rect) const
 
 void TwUiDrawView::Fill(const RECT& rect, const Color& color, int nMode)
 {
-    CTwKernel::GetInstance()->DrawUIRectCorners(nMode, rect.left, rect.top, rect.right, rect.bottom, 0, color.r, color.g, color.b, color.a);
+    Kernel().DrawUIRectCorners(nMode, rect.left, rect.top, rect.right, rect.bottom, 0, color.r, color.g, color.b, color.a);
 }
 
 /// Draws the edges of a raised box, t pixels wide. Top and left are lit, and the upper and lower strip have the corners.
@@ -79,8 +79,8 @@ void TwUiDrawView::DrawTexture(const RECT& rect, int nTexture, const RECT& texel
 {
     const RECT r = ToScreen(rect);
     if (nTexture != -1 && r.right > r.left && r.bottom > r.top)
-        CTwKernel::GetInstance()->DrawUIRectCorners(TEXTURED, r.left, r.top, r.right, r.bottom, 0, color.r, color.g, color.b, color.a, 0,
-                                                    nTexture, texels.left, texels.top, texels.right, texels.bottom);
+        Kernel().DrawUIRectCorners(TEXTURED, r.left, r.top, r.right, r.bottom, 0, color.r, color.g, color.b, color.a, 0, nTexture,
+                                   texels.left, texels.top, texels.right, texels.bottom);
 }
 
 void TwUiDrawView::DrawFrame(const TwUiWindow* pWindow, const RECT& rect, int nUV)

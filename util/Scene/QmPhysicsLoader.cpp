@@ -83,7 +83,7 @@ bool ParseText(const std::string& path, CTokenList& list, const char* szNotFound
 /// Takes the compiled form while it is as old as the text, else compiles the text anew.
 bool LoadTokens(const char* szName, CTokenArray& tokens)
 {
-    std::string path = CTwKernel::GetInstance()->GetFullName(szName);
+    std::string path = Kernel().GetFullName(szName);
     const size_t nExtension = path.rfind('.');
     if (nExtension != std::string::npos && nExtension > path.rfind('\\'))
         path.erase(nExtension);
@@ -289,7 +289,7 @@ void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
 {
     CTokenList list;
     constexpr const char* szFailed = "Collision Group Info Process Failed!!!\n";
-    if (!ParseText(CTwKernel::GetInstance()->GetFullName(szName), list, "Collision Group File Not Found!!!\n", szFailed))
+    if (!ParseText(Kernel().GetFullName(szName), list, "Collision Group File Not Found!!!\n", szFailed))
         return;
     CTokenArray tokens;
     tokens.Build(list);
@@ -301,7 +301,7 @@ void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
         if (!group1.IsString() || !group2.IsString() || enable.GetType() != CToken::BOOLEAN)
             TwDebugPrint("%s", szFailed);
         else
-            CTwKernel::GetInstance()->GetPhysicsMgr()->SetGroupCollision(group1.GetString(), group2.GetString(), enable.GetBoolean());
+            Kernel().GetPhysicsMgr()->SetGroupCollision(group1.GetString(), group2.GetString(), enable.GetBoolean());
     }
 }
 

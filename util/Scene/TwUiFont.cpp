@@ -60,7 +60,7 @@ CTwUiFont::CTwUiFont()
 {
     LoadFont(TwLANGUAGE_ENG, SPACE_WIDTH);
     UpdateLanguage();
-    LoadSpecialFont(CTwKernel::GetInstance()->GetFullName("Interface\\Font\\Font_Special.txt"));
+    LoadSpecialFont(Kernel().GetFullName("Interface\\Font\\Font_Special.txt"));
 }
 
 CTwUiFont::~CTwUiFont()
@@ -72,7 +72,7 @@ CTwUiFont::~CTwUiFont()
 void CTwUiFont::ReleaseFace(TwUiFontFace& face)
 {
     if (face.nTexID != -1)
-        CTwKernel::GetInstance()->ReleaseTexture(face.nTexID);
+        Kernel().ReleaseTexture(face.nTexID);
     face = TwUiFontFace();
 }
 
@@ -90,7 +90,7 @@ void CTwUiFont::LoadFont(int nLanguage, int nSpaceWidth)
     TwUiFontFace& face = m_Faces[nLanguage == TwLANGUAGE_ENG ? ENGLISH : LOCAL];
     const bool bEuropean = nLanguage >= TwLANGUAGE_GER && nLanguage <= TwLANGUAGE_ITA;
     const std::string texture = std::string("Interface\\Font\\Font_0_") + (bEuropean ? "EURO" : CTwLanguage::GetCode(nLanguage)) + ".dds";
-    face.nTexID = CTwKernel::GetInstance()->LoadTexture(texture.c_str(), 0);
+    face.nTexID = Kernel().LoadTexture(texture.c_str(), 0);
     TwAssert(face.nTexID != -1, "pFont->nTexID != -1 : 텍스쳐 오류");
     face.nSpaceWidth = nSpaceWidth;
     if (nLanguage == TwLANGUAGE_KOR)
@@ -98,8 +98,7 @@ void CTwUiFont::LoadFont(int nLanguage, int nSpaceWidth)
     else if (nLanguage == TwLANGUAGE_JPN)
         face.nGlyphCount = GLYPHS_JPN;
     else if (TwAssert(nLanguage != TwLANGUAGE_CHN, "0"))
-        LoadUVList(CTwKernel::GetInstance()->GetFullName(bEuropean ? "Interface\\Font\\Font0_EURO.txt" : "Interface\\Font\\Font_0_ENG.txt"),
-                   face);
+        LoadUVList(Kernel().GetFullName(bEuropean ? "Interface\\Font\\Font0_EURO.txt" : "Interface\\Font\\Font_0_ENG.txt"), face);
 }
 
 /// "v:" and two numbers give a row's top and bottom; after it come left and right of each glyph. ";" begins a comment.
@@ -148,7 +147,7 @@ bool CTwUiFont::LoadSpecialFont(const std::string& path)
     if (!TwAssert(parser.ParseFile(path.substr(0, nFile).c_str(), path.substr(nFile).c_str(), list) && parser.ProcessMacros(list),
                   "0 : Unable to read UV List File"))
         return false;
-    m_Faces[SPECIAL].nTexID = CTwKernel::GetInstance()->LoadTexture("Interface\\Font\\Font_Special.dds", 0);
+    m_Faces[SPECIAL].nTexID = Kernel().LoadTexture("Interface\\Font\\Font_Special.dds", 0);
     if (!ReadSpecialGlyphs(list))
         TwDebugPrint("%s is damaged\n", path.c_str());
     return true;
@@ -448,7 +447,7 @@ void CTwUiFont::SubmitDrawList(int nFace, int nRight) const
     const int nTexture = m_Faces[nFace].nTexID;
     if (nTexture == -1)
         return;
-    CTwKernel* pKernel = CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     for (const TwUiFontDrawItem& item : m_DrawLists[nFace]) {
         int nShift = 0;
         if (nRight != -1 && m_Attr.nAlign != 0)
@@ -457,8 +456,8 @@ void CTwUiFont::SubmitDrawList(int nFace, int nRight) const
         const int nTop = item.rcScreen.top, nBottom = item.rcScreen.bottom;
         const int nSlant = item.bItalic ? Truncate(nFullSlant * m_Attr.fScaleX) : 0;
         const RECT& texel = item.rcTexel;
-        pKernel->DrawUIQuad(nGlyphs, nLeft + nSlant, nTop, nEnd + nSlant, nTop, nLeft, nBottom, nEnd, nBottom, 0, item.fColor[0],
-                            item.fColor[1], item.fColor[2], item.fColor[3], nTexture, texel.left, texel.top, texel.right, texel.bottom, -1,
-                            false);
+        kernel.DrawUIQuad(nGlyphs, nLeft + nSlant, nTop, nEnd + nSlant, nTop, nLeft, nBottom, nEnd, nBottom, 0, item.fColor[0],
+                          item.fColor[1], item.fColor[2], item.fColor[3], nTexture, texel.left, texel.top, texel.right, texel.bottom, -1,
+                          false);
     }
 }

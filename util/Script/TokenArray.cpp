@@ -57,7 +57,7 @@ void CTokenArray::Build(const CTokenList& list)
 bool CTokenArray::SaveBinary(const char* szPath, int nStamp) const
 {
     FileSave save(szPath);
-    CTwFileStream stream(save.GetPath(), 4);
+    CTwFileStream stream(save.GetPath(), CTwFileStream::WRITE);
     if (!stream.IsValid())
         return false;
     stream.WriteValue(GetCount());

@@ -17,7 +17,7 @@ protected:
 
     bool SaveTable(const CQmSOXFile& table) const
     {
-        CTwFileStream stream(Drive("a.sox").c_str(), 4);
+        CTwFileStream stream(Drive("a.sox").c_str(), CTwFileStream::WRITE);
         return table.Save(stream);
     }
 
@@ -71,7 +71,7 @@ TEST_F(Tables, FindCellsByKeyAndColumn)
     EXPECT_EQ(table.FindCell(1, "MHP"), nullptr);
 
     CQmUnitTable units;
-    CTwFileStream stream(Drive("a.sox").c_str(), 1);
+    CTwFileStream stream(Drive("a.sox").c_str());
     EXPECT_TRUE(units.Load(stream));
     ASSERT_EQ(units.GetCount(), 3);
     EXPECT_STREQ(units.GetUnit(0)->szName, "병사");
@@ -86,7 +86,7 @@ TEST_F(Tables, DamagedOnesAreRefused)
     ASSERT_TRUE(SaveTable(MakeUnits()));
     CQmSOXFile table = MakeUnits();
     Damage("a.sox", 97, [&] {
-        CTwFileStream stream(Drive("a.sox").c_str(), 1);
+        CTwFileStream stream(Drive("a.sox").c_str());
         table.Load(stream);
         for (int nKey = 0; nKey < 5; ++nKey) {
             const SOX_CELL* pCell = table.FindCell(nKey, "name");
@@ -95,7 +95,7 @@ TEST_F(Tables, DamagedOnesAreRefused)
     });
     table = MakeUnits();
     std::filesystem::resize_file(Linux("a.sox"), 8000);
-    CTwFileStream stream(Drive("a.sox").c_str(), 1);
+    CTwFileStream stream(Drive("a.sox").c_str());
     EXPECT_FALSE(table.Load(stream));
     EXPECT_EQ(table.GetRowCount(), 3);   // the old table stays
 }

@@ -41,7 +41,7 @@ std::string GetPath(std::string name)
     return ToDrivePath((DATA / name).string());
 }
 
-bool Exists(const std::string& name) { return CTwFileStream(GetPath(name).c_str(), 1).IsValid(); }
+bool Exists(const std::string& name) { return CTwFileStream(GetPath(name).c_str()).IsValid(); }
 
 std::string ReadBytes(const fs::path& path)
 {
@@ -61,7 +61,7 @@ std::vector<fs::path> ListFiles()
 template <class File>
 bool Load(File& file, bool (File::*pfnRead)(CTwDataStream*), const fs::path& path)
 {
-    CTwFileStream stream(ToDrivePath(path.string()).c_str(), 1);
+    CTwFileStream stream(ToDrivePath(path.string()).c_str());
     return stream.IsValid() && (file.*pfnRead)(&stream);
 }
 
@@ -107,7 +107,7 @@ TEST(StarterData, FilesOfOneNameAreAlike)
 
 TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
 {
-    CTwFileStream stream(GetPath("sox/chardata.sox").c_str(), 1);
+    CTwFileStream stream(GetPath("sox/chardata.sox").c_str());
     CQmUnitTable table;
     ASSERT_TRUE(table.Load(stream));
     ASSERT_EQ(table.GetCount(), 11);
@@ -117,7 +117,7 @@ TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
         for (int nSkin = 1; nSkin <= unit.nSkinVariation; ++nSkin)
             EXPECT_TRUE(Exists(std::string(unit.szFolder) + unit.szSkin + std::to_string(nSkin) + ".skin"));
         CTwAni ani;
-        CTwFileStream aniStream(GetPath(unit.szAni).c_str(), 1);
+        CTwFileStream aniStream(GetPath(unit.szAni).c_str());
         ASSERT_TRUE(aniStream.IsValid() && ani.Load(&aniStream, false));
         ASData info;
         ASSignalData signals;

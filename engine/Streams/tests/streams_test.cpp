@@ -85,7 +85,7 @@ TEST(MemoryStream, KeepsItsPositionInside)
 TEST_F(FileStreams, StoreTheHighestByteFirst)
 {
     const std::string path = Drive("a.bin");
-    CTwFileStream out(path.c_str(), 4);
+    CTwFileStream out(path.c_str(), CTwFileStream::WRITE);
     const int nValue = 0x01020304;
     EXPECT_TRUE(out.WriteValue(nValue));
     EXPECT_TRUE(out.WriteValue(1.0f));
@@ -93,7 +93,7 @@ TEST_F(FileStreams, StoreTheHighestByteFirst)
     out.Close();
     EXPECT_EQ(Read("a.bin"), std::string("\1\2\3\4\x3F\x80\0\0ab", 10));
 
-    CTwFileStream in(path.c_str(), 1);
+    CTwFileStream in(path.c_str());
     int nRead = 0;
     EXPECT_TRUE(in.ReadValue(nRead));
     EXPECT_EQ(nRead, nValue);
@@ -110,7 +110,7 @@ TEST_F(FileStreams, StoreTheHighestByteFirst)
     EXPECT_STREQ(szBlock, "ab");
     in.Close();
     EXPECT_NE(ReportOf([&] { in.Read(szRest, 1, 0); }), "");
-    EXPECT_FALSE(CTwFileStream(Drive("none").c_str(), 1).IsValid());
+    EXPECT_FALSE(CTwFileStream(Drive("none").c_str()).IsValid());
 }
 
 TEST_F(FileStreams, ReadInPiecesOfAnySize)
@@ -120,7 +120,7 @@ TEST_F(FileStreams, ReadInPiecesOfAnySize)
         content += std::to_string(i);
     Write("a.bin", content);
     for (const DWORD nPiece : {7u, 1000u, 65'536u, 70'001u}) {   // the file is read in blocks of 64 KB
-        CTwFileStream stream(Drive("a.bin").c_str(), 1);
+        CTwFileStream stream(Drive("a.bin").c_str());
         std::string read, piece(nPiece, 0);
         while (const DWORD nRead = stream.Read(piece.data(), nPiece, 0, true))
             read.append(piece, 0, nRead);
@@ -131,7 +131,7 @@ TEST_F(FileStreams, ReadInPiecesOfAnySize)
 TEST_F(FileStreams, MixReadingWritingAndSeeking)
 {
     Write("a.bin", "0123456789");
-    CTwFileStream stream(Drive("a.bin").c_str(), 3);
+    CTwFileStream stream(Drive("a.bin").c_str(), CTwFileStream::UPDATE);
     char szData[8] = {};
     stream.Read(szData, 2, 0);
     EXPECT_TRUE(stream.Write("ab", 2, 0));
@@ -144,7 +144,7 @@ TEST_F(FileStreams, MixReadingWritingAndSeeking)
     EXPECT_EQ(stream.GetSize(), 100'010u);
     stream.Close();
     EXPECT_TRUE(Read("a.bin") == "01ab456c89" + std::string(100'000, 'x'));
-    EXPECT_EQ(CTwFileStream(Drive("a.bin").c_str(), 1).Write("x", 1, 0), 0u);
+    EXPECT_EQ(CTwFileStream(Drive("a.bin").c_str()).Write("x", 1, 0), 0u);
 }
 
 TEST(FilePath, ComposesFullNames)

@@ -493,6 +493,10 @@ constexpr DWORD LVS_EX_GRIDLINES = 1;
 constexpr DWORD LVS_EX_CHECKBOXES = 4;
 constexpr DWORD LVS_EX_HEADERDRAGDROP = 16;
 constexpr DWORD LVS_EX_FULLROWSELECT = 32;
+/// How the state of a row or item holds its check box: as the number of the picture that shows it.
+constexpr UINT ToCheckState(bool bChecked) { return bChecked ? 0x2000 : 0x1000; }
+constexpr bool IsCheckState(UINT nState) { return nState >> 12 == 2; }
+
 constexpr DWORD LVS_EX_OWNROWS = 0x10000;   // the control draws ground and header; NM_CUSTOMDRAW draws the rows
 enum
 {

@@ -170,8 +170,8 @@ public:
     bool IsSingle() const { return m_Window.nStyle & LVS_SINGLESEL; }
     void ToggleCheck(int nRow)
     {
-        const bool bOn = m_Rows[size_t(nRow)].nState >> 12 == 2;
-        SetState(nRow, bOn ? 0x1000 : 0x2000, LVIS_STATEIMAGEMASK);
+        const bool bOn = IsCheckState(m_Rows[size_t(nRow)].nState);
+        SetState(nRow, ToCheckState(!bOn), LVIS_STATEIMAGEMASK);
     }
 
     int WidestText(int nColumn, bool bHeader) const
@@ -445,7 +445,7 @@ private:
         if (bSelected)
             dc.FillSolidRect(marked, nGround);
         if (m_nExtended & LVS_EX_CHECKBOXES)
-            DrawCheck(dc, parts.state, row.nState >> 12 == 2);
+            DrawCheck(dc, parts.state, IsCheckState(row.nState));
         if (row.nImage >= 0)
             m_Images.Draw(dc, row.nImage, parts.icon.left, (parts.icon.top + parts.icon.bottom - m_Images.GetImageSize().cy) / 2);
         for (size_t i = 0; i < m_Columns.size() && i < row.texts.size(); ++i) {
@@ -692,8 +692,8 @@ void SetListItemState(HWND hList, int i, UINT nState, UINT nMask)
     pList->SetState(i, nState, nMask);
 }
 
-bool GetListCheck(HWND hList, int i) { return GetListItemState(hList, i, LVIS_STATEIMAGEMASK) >> 12 == 2; }
-void SetListCheck(HWND hList, int i, bool bCheck) { SetListItemState(hList, i, bCheck ? 0x2000 : 0x1000, LVIS_STATEIMAGEMASK); }
+bool GetListCheck(HWND hList, int i) { return IsCheckState(GetListItemState(hList, i, LVIS_STATEIMAGEMASK)); }
+void SetListCheck(HWND hList, int i, bool bCheck) { SetListItemState(hList, i, ToCheckState(bCheck), LVIS_STATEIMAGEMASK); }
 
 int GetListNextItem(HWND hList, int nAfter, UINT nFlags)
 {

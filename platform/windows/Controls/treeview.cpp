@@ -47,7 +47,7 @@ public:
         TreeItem* pAdded = pItem.get();
         pAdded->pParent = &parent;
         if (m_Window.nStyle & TVS_CHECKBOXES)
-            pAdded->nState |= 0x1000;
+            pAdded->nState |= ToCheckState(false);
         m_Items.insert(pAdded);
         siblings.insert(at, std::move(pItem));
         RowsChanged();
@@ -517,7 +517,7 @@ private:
 
     void ToggleCheck(TreeItem& item)
     {
-        const UINT nState = item.nState >> 12 == 2 ? 0x1000 : 0x2000;
+        const UINT nState = ToCheckState(!IsCheckState(item.nState));
         item.nState = (item.nState & ~TVIS_STATEIMAGEMASK) | nState;
         Invalidate();
     }
@@ -739,12 +739,9 @@ void SetTreeItemState(HWND hTree, HTREEITEM hItem, UINT nState, UINT nMask)
         FindTree(hTree)->Changed();
 }
 
-bool GetTreeCheck(HWND hTree, HTREEITEM hItem) { return GetTreeItemState(hTree, hItem, TVIS_STATEIMAGEMASK) >> 12 == 2; }
+bool GetTreeCheck(HWND hTree, HTREEITEM hItem) { return IsCheckState(GetTreeItemState(hTree, hItem, TVIS_STATEIMAGEMASK)); }
 
-void SetTreeCheck(HWND hTree, HTREEITEM hItem, bool bCheck)
-{
-    SetTreeItemState(hTree, hItem, bCheck ? 0x2000 : 0x1000, TVIS_STATEIMAGEMASK);
-}
+void SetTreeCheck(HWND hTree, HTREEITEM hItem, bool bCheck) { SetTreeItemState(hTree, hItem, ToCheckState(bCheck), TVIS_STATEIMAGEMASK); }
 
 bool SelectTreeItem(HWND hTree, HTREEITEM hItem)
 {

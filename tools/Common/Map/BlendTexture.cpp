@@ -83,11 +83,11 @@ void CTwBlendTexture::CreateTexture()
 {
     constexpr DWORD nDynamic = 0x200;
     ReleaseTexture();
-    m_nSlot = CTwKernel::GetInstance()->CreateTexture(m_Map.GetWidth(), m_Map.GetHeight(), 1, nDynamic, D3DFMT_A8R8G8B8);
+    m_nSlot = Kernel().CreateTexture(m_Map.GetWidth(), m_Map.GetHeight(), 1, nDynamic, D3DFMT_A8R8G8B8);
     Upload();
 }
 
-void CTwBlendTexture::ReleaseTexture() { CTwKernel::GetInstance()->ReleaseTexture(std::exchange(m_nSlot, -1)); }
+void CTwBlendTexture::ReleaseTexture() { Kernel().ReleaseTexture(std::exchange(m_nSlot, -1)); }
 
 void CTwBlendTexture::Upload() const { UploadRect(0, 0, m_Map.GetWidth() - 1, m_Map.GetHeight() - 1); }
 
@@ -97,7 +97,7 @@ void CTwBlendTexture::UploadRect(int x0, int y0, int x1, int y1) const
     const RECT rect = {std::max(x0, 0), std::max(nHeight - 1 - y1, 0), std::min(x1 + 1, nWidth), std::min(nHeight - y0, nHeight)};
     if (m_nSlot == -1 || rect.left >= rect.right || rect.top >= rect.bottom)
         return;
-    auto* pTexture = dynamic_cast<IDirect3DTexture9*>(CTwKernel::GetInstance()->GetTexture(m_nSlot));
+    auto* pTexture = dynamic_cast<IDirect3DTexture9*>(Kernel().GetTexture(m_nSlot));
     D3DLOCKED_RECT locked;
     if (!pTexture || FAILED(pTexture->LockRect(0, &locked, &rect, 0)))
         return;

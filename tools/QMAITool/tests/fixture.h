@@ -18,7 +18,7 @@ protected:
         int nKey = 0;
         for (const char* szUnit : {"Spearman", "Archer", "Slinger"})
             table.AddRow(++nKey, {szUnit});
-        CTwFileStream stream(Drive("Data/SOX/CharData.sox").c_str(), 4);
+        CTwFileStream stream(Drive("Data/SOX/CharData.sox").c_str(), CTwFileStream::WRITE);
         table.Save(stream);
     }
 };

@@ -153,7 +153,7 @@ bool CFXToolManager::ReadProject(CTwDataStream& stream, float fVersion, FXProjec
 /// A damaged project leaves the workspace as it was; a file of another kind empties it.
 bool CFXToolManager::LoadProject(const CString& strPath)
 {
-    CTwFileStream stream(strPath.c_str(), 1);
+    CTwFileStream stream(strPath.c_str());
     if (!stream.IsValid())
         return Fail(GetErrorText(GetLastError()));
     char szMark[MARK_SIZE];
@@ -222,7 +222,7 @@ bool CFXToolManager::SavePackage(const CString& strPath)
 
 bool CFXToolManager::LoadPackage(const CString& strPath)
 {
-    CTwFileStream stream(strPath.c_str(), 1);
+    CTwFileStream stream(strPath.c_str());
     if (!stream.IsValid())
         return Fail(GetErrorText(GetLastError()));
     CToolFXElementList entries;

@@ -153,3 +153,5 @@ private:
     CString m_strError;
     std::vector<BYTE> m_SavedWork;
 };
+
+inline CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }

@@ -131,7 +131,7 @@ void CToolFXElement::ChangeEndFrame(int nFrame)
 {
     const int nStart = int(m_nStartFrame);
     int nEnd = std::max(nFrame, nStart + 1);
-    if (const CToolFXObject* pObject = CFXToolManager::GetInstance()->GetFirstEffectObject())
+    if (const CToolFXObject* pObject = Manager().GetFirstEffectObject())
         nEnd = std::min(nEnd, int(pObject->GetTotalFrames()));
     nEnd = std::max(nEnd, nStart + GetLastKeyFrame() + 1);
     m_nEndFrame = DWORD(nEnd);
@@ -221,7 +221,7 @@ void CToolFXElement::PropertyChanged(int nPage, int nItem)
         SendToPane(ID_PANE_KEY_CONTROL, WM_FX_SET_KEY_VALUE, 0, reinterpret_cast<LPARAM>(pItem->m_Vector));
         break;
     }
-    CFXToolManager::GetInstance()->RedrawScene();
+    Manager().RedrawScene();
 }
 
 void CToolFXElement::UpdateProperty(int nPage, int nItem)
@@ -247,7 +247,7 @@ void CToolFXElement::PageOpened(int nPage)
     const bool bArm = nPage == FXPAGE_POSITION;
     if (m_pKeyPath)
         m_pKeyPath->SetArmed(bArm);
-    CFXToolScene* pScene = CFXToolManager::GetInstance()->GetScene();
+    CFXToolScene* pScene = Manager().GetScene();
     if (!pScene)
         return;
     if (!bArm)
@@ -259,7 +259,7 @@ void CToolFXElement::PageOpened(int nPage)
 
 bool CToolFXElement::MouseInput(float x0, float y0, float x1, float y1, int nMode)
 {
-    CFXToolScene* pScene = CFXToolManager::GetInstance()->GetScene();
+    CFXToolScene* pScene = Manager().GetScene();
     if (!m_pKeyPath || !m_pKeyPath->IsArmed() || !pScene)
         return false;
     const bool bChanged = m_pKeyPath->SelectInRect(x0, y0, x1, y1, nMode);

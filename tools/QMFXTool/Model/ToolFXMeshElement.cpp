@@ -60,7 +60,7 @@ int CToolFXMeshElement::CreateInstance()
     if (IsElement() && (strPath.empty() || (m_nObject != -1 && m_strFilePath == strPath)))
         return 1;
     DeleteInstance();
-    m_nLoadIndex = CFXToolManager::GetInstance()->LoadFile(strPath, [](const char* szPath) { return Kernel().ShareSkin(szPath); });
+    m_nLoadIndex = Manager().LoadFile(strPath, [](const char* szPath) { return Kernel().ShareSkin(szPath); });
     if (IsElement() && m_nLoadIndex == -1)
         ReportMissing(strPath);
     if (m_nLoadIndex == -1)

@@ -90,7 +90,7 @@ void CToolFXObject::PropertyChanged(int nPage, int nItem)
     const CFXPropertyItem* pItem = GetItem(nPage, nItem);
     if (!pItem)
         return;
-    CFXToolManager& manager = *CFXToolManager::GetInstance();
+    CFXToolManager& manager = Manager();
     if (nItem == TOTAL_FRAME) {
         const int nFrames = pItem->m_nValue;
         CString strElement;
@@ -117,7 +117,7 @@ void CToolFXObject::UpdateProperty(int nPage, int nItem)
     CFXPropertyItem* pItem = GetItem(nPage, nItem);
     if (!pItem)
         return;
-    const CFXToolManager& manager = *CFXToolManager::GetInstance();
+    const CFXToolManager& manager = Manager();
     pItem->m_nValue = int(m_nTotalFrames);
     pItem->m_bValue = manager.GetShowGrid();
     pItem->m_nColor = manager.GetBackgroundColour();

@@ -33,8 +33,7 @@ CString CToolFXParticleElement::GetGroupPath() const
 
 bool CToolFXParticleElement::LoadGroupFile(CString& strPath)
 {
-    const int nGroup =
-        CFXToolManager::GetInstance()->LoadFile(strPath, [](const char* szPath) { return Kernel().LoadParticleGroup(-1, szPath); });
+    const int nGroup = Manager().LoadFile(strPath, [](const char* szPath) { return Kernel().LoadParticleGroup(-1, szPath); });
     ReleaseGroup();   // after the load, which may have found the same one
     m_nLoadIndex = nGroup;
     return nGroup != -1;

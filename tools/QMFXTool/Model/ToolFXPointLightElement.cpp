@@ -7,21 +7,21 @@
 int CToolFXPointLightElement::CreateInstance()
 {
     if (IsElement() && m_nObject == -1)
-        m_nObject = CTwKernel::GetInstance()->CreateLightObject(CTwLightObject::LIGHT_POINT);
+        m_nObject = Kernel().CreateLightObject(CTwLightObject::LIGHT_POINT);
     return 1;
 }
 
 void CToolFXPointLightElement::DeleteInstance()
 {
     if (m_nObject != -1)
-        CTwKernel::GetInstance()->DeleteObject(m_nObject);
+        Kernel().DeleteObject(m_nObject);
     m_nObject = -1;
 }
 
 void CToolFXPointLightElement::SetLightRange(float fRange)
 {
     if (m_nObject != -1)
-        CTwKernel::GetInstance()->SendObjectMessage(m_nObject, LIGHTMSG_SET_RANGE, reinterpret_cast<intptr_t>(&fRange));
+        Kernel().SendObjectMessage(m_nObject, LIGHTMSG_SET_RANGE, reinterpret_cast<intptr_t>(&fRange));
 }
 
 void CToolFXPointLightElement::SetActive(bool bActive)
@@ -42,7 +42,7 @@ void CToolFXPointLightElement::Process(DWORD nFrame, float)
         m_World *= *m_pParent;
     EvaluateColor(nFrame);
     m_Color[3] = 1;
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     kernel.SendObjectMessage(m_nObject, LIGHTMSG_SET_PARAMETERS, reinterpret_cast<intptr_t>(m_Color));
     SetLightRange(float(m_nRange) * EvaluateScale(nFrame));
     kernel.UpdateObject(m_nObject, &m_World);

@@ -7,8 +7,6 @@
 
 constexpr int USUAL_ROWS = 5;
 
-static CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
-
 const MsgMap& CFrameGridView::Map()
 {
     using View = CFrameGridView;

@@ -23,8 +23,6 @@ constexpr struct
     {"V", RGB(50, 255, 50), RGB(60, 60, 60), FX_VALUE_SCALE},
 };
 
-CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
-
 }
 
 const MsgMap& CKeyControlView::Map()

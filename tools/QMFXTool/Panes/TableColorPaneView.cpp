@@ -29,7 +29,7 @@ void CTableColorCtrl::Bind(CTwFXTable* pTable)
     }
 }
 
-void CTableColorCtrl::OnTableChanged() { CFXToolManager::GetInstance()->RedrawScene(); }
+void CTableColorCtrl::OnTableChanged() { Manager().RedrawScene(); }
 
 void CTableColorCtrl::OnKeyAdded(CColorKey* pKey)
 {

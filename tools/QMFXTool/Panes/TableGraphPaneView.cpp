@@ -41,7 +41,7 @@ void CTableGraphCtrl::Bind(CTwFXTable* pTable, int nKind)
     ShowFirstKey();
 }
 
-void CTableGraphCtrl::OnTableChanged() { CFXToolManager::GetInstance()->RedrawScene(); }
+void CTableGraphCtrl::OnTableChanged() { Manager().RedrawScene(); }
 
 void CTableGraphCtrl::OnKeyAdded(CGraphKey* pKey)
 {

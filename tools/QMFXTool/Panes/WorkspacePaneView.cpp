@@ -17,8 +17,6 @@ enum IMAGE   // each followed by the one of its selected state
 constexpr const char* OBJECT_NAME = "FX Object";
 constexpr const char* FIRST_OBJECT = "FX Object - 1";   // keeps its name and its place
 
-CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
-
 int GetImage(const CFXPropertyHost& host)
 {
     const auto* pElement = dynamic_cast<const CToolFXElement*>(&host);
@@ -97,12 +95,6 @@ LRESULT CWorkspacePaneView::OnRebuild(WPARAM bNew, LPARAM)
     return bNew;
 }
 
-HTREEITEM CWorkspacePaneView::GetOnlySelected() const
-{
-    const std::vector<HTREEITEM> selected = m_Tree.GetSelectedItems();
-    return selected.size() == 1 ? selected[0] : nullptr;
-}
-
 CFXPropertyHost* CWorkspacePaneView::GetHostOf(HTREEITEM hItem) const
 {
     return hItem ? reinterpret_cast<CFXPropertyHost*>(m_Tree.GetItemData(hItem)) : nullptr;
@@ -129,7 +121,7 @@ void CWorkspacePaneView::OnSelChanged(NMHDR*, LRESULT*)
     SendToPane(ID_PANE_TABLE_GRAPH, WM_FX_SET_GRAPH_TABLE);
     SendToPane(ID_PANE_TABLE_COLOR, WM_FX_SET_COLOR_TABLE);
     SendToPane(ID_PANE_KEY_CONTROL, WM_FX_SET_KEY_TABLE);
-    const HTREEITEM hItem = GetOnlySelected();
+    const HTREEITEM hItem = m_Tree.GetOnlySelected();
     CFXPropertyPage* pPage = hItem ? Manager().FindPropertyPage(hItem) : nullptr;
     CToolFXElement* pElement = pPage ? dynamic_cast<CToolFXElement*>(pPage->m_pHost) : GetElementOf(hItem);
     SetCurrentHost(pElement, pPage ? pPage->m_nPage : FXPAGE_OTHER);
@@ -212,7 +204,7 @@ LRESULT CWorkspacePaneView::OnRemoveElements(WPARAM pRemoved, LPARAM bOne)
 
 void CWorkspacePaneView::OnRemove()
 {
-    CFXPropertyHost* pHost = GetHostOf(GetOnlySelected());
+    CFXPropertyHost* pHost = GetHostOf(m_Tree.GetOnlySelected());
     if (auto* pElement = dynamic_cast<CToolFXElement*>(pHost)) {
         RemoveElement(pElement);
     } else if (auto* pObject = dynamic_cast<CToolFXObject*>(pHost); CanRemove(pHost)) {
@@ -231,7 +223,7 @@ bool CWorkspacePaneView::CanRemove(const CFXPropertyHost* pHost) const
 
 void CWorkspacePaneView::MoveSelected(bool bUp)
 {
-    CToolFXElement* pElement = GetElementOf(GetOnlySelected());
+    CToolFXElement* pElement = GetElementOf(m_Tree.GetOnlySelected());
     if (!pElement || !Manager().MoveElement(pElement, bUp))
         return;
     const HTREEITEM hObject = m_Tree.GetParentItem(pElement->m_hTreeItem);
@@ -276,7 +268,7 @@ void CWorkspacePaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
 void CWorkspacePaneView::OnContextMenu(CWnd*, POINT point)
 {
     SelectRowAt(m_Tree, point);
-    const HTREEITEM hItem = GetOnlySelected();
+    const HTREEITEM hItem = m_Tree.GetOnlySelected();
     CMenu menu;
     menu.LoadMenu(IDR_CONTEXT);
     CMenu* pPopup = menu.FindPopup("WorkSpace Context");

@@ -29,7 +29,6 @@ private:
 
     /// The host's item with its pages below it.
     HTREEITEM InsertHost(CFXPropertyHost& host, HTREEITEM hParent, HTREEITEM hAfter = TVI_LAST);
-    HTREEITEM GetOnlySelected() const;
     CFXPropertyHost* GetHostOf(HTREEITEM hItem) const;   // null: a page's item
     CToolFXElement* GetElementOf(HTREEITEM hItem) const;
     void SetCurrentHost(CToolFXElement* pElement, int nPage = FXPAGE_OTHER);

@@ -120,7 +120,7 @@ void CListEntryDlg::OnOK()
     if (m_strPath.find('\\') == std::string::npos)   // typed as Linux writes it
         m_strPath = ToDrivePath(m_strPath);
     CompletePath(m_strPath);
-    const CFXToolManager& manager = *CFXToolManager::GetInstance();
+    const CFXToolManager& manager = Manager();
     const char* szError = m_strPath.empty()           ? "파일 이름을 입력해주세요"
                           : m_strName.empty()         ? "디스크립션을 입력해주세요"
                           : !IsNameAllowed(m_strName) ? " Particle, Mesh를 디스크립션으로 사용할 수 없습니다."

@@ -52,8 +52,6 @@ enum IMAGE   // each followed by the one of its selected state
     IMAGE_GROUP = 4
 };
 
-CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
-
 /// Items keep their emitter and parameter group, each counted from 1.
 LPARAM PackItem(int nEmitter, int nGroup) { return (nEmitter + 1) << 8 | (nGroup + 1); }
 
@@ -223,7 +221,7 @@ LRESULT CParticleGenPaneView::OnAskToSave(WPARAM, LPARAM) { return SettleChanges
 bool CParticleGenPaneView::ReadGroup()
 {
     const CString strPath = m_pEntry->GetGroupPath();
-    CTwFileStream stream(strPath.c_str(), 1);
+    CTwFileStream stream(strPath.c_str());
     bool bRead = stream.IsValid();
     if (bRead)
         ChangeEmitters([&](CTwParticleGroup& group) {
@@ -353,12 +351,6 @@ CParticleGenPaneView::Selection CParticleGenPaneView::GetSelection(HTREEITEM hIt
     return {(nData >> 8) - 1, (nData & 0xFF) - 1};
 }
 
-HTREEITEM CParticleGenPaneView::GetOnlySelected() const
-{
-    const std::vector<HTREEITEM> selected = m_Tree.GetSelectedItems();
-    return selected.size() == 1 ? selected[0] : nullptr;
-}
-
 void CParticleGenPaneView::SelectEmitter(int nEmitter)
 {
     HTREEITEM hItem = m_Tree.GetChildItem(m_Tree.GetRootItem());
@@ -374,7 +366,7 @@ void CParticleGenPaneView::OnSelChanged(NMHDR*, LRESULT*)
 {
     if (m_bFilling)
         return;
-    m_Selected = GetSelection(GetOnlySelected());
+    m_Selected = GetSelection(m_Tree.GetOnlySelected());
     ShowTexture();
     ShowRows();
     ShowVector();
@@ -494,7 +486,7 @@ void CParticleGenPaneView::OnAddObject()
 
 void CParticleGenPaneView::OnRemoveObject()
 {
-    const Selection item = GetSelection(GetOnlySelected());
+    const Selection item = GetSelection(m_Tree.GetOnlySelected());
     if (!GetGroup() || item.nEmitter == -1 || item.nGroup != -1)
         return;
     m_Tree.ClearSelection();   // no row shows its tables any more
@@ -505,7 +497,7 @@ void CParticleGenPaneView::OnRemoveObject()
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PARTICLE_CHANGED);
 }
 
-void CParticleGenPaneView::OnCopy() { m_nCopied = GetSelection(GetOnlySelected()).nEmitter; }
+void CParticleGenPaneView::OnCopy() { m_nCopied = GetSelection(m_Tree.GetOnlySelected()).nEmitter; }
 
 void CParticleGenPaneView::OnPaste()
 {
@@ -542,7 +534,7 @@ void CParticleGenPaneView::OnContextMenu(CWnd* pWnd, POINT point)
         pPopup->CheckMenuItem(ID_SHOW_ALPHA, m_bShowAlpha ? MF_CHECKED : MF_UNCHECKED);
         enable(ID_RELOAD_TEXTURE, GetEmitter());
     } else {
-        const HTREEITEM hItem = GetOnlySelected();
+        const HTREEITEM hItem = m_Tree.GetOnlySelected();
         const Selection item = GetSelection(hItem);
         const bool bEmitter = item.nEmitter != -1 && item.nGroup == -1;
         enable(ID_ADD, GetGroup() && hItem && hItem == m_Tree.GetRootItem());

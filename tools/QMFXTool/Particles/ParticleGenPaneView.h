@@ -55,7 +55,6 @@ private:
     CTwParticleGroup* GetGroup() const;       // null: there is nothing to edit
     CTwParticleEmitter* GetEmitter() const;   // the selected one; null: none
     Selection GetSelection(HTREEITEM hItem) const;
-    HTREEITEM GetOnlySelected() const;
     void BuildTree();
     HTREEITEM InsertEmitter(int nEmitter);
     void SelectEmitter(int nEmitter);

@@ -14,8 +14,6 @@ namespace {
 constexpr const char* CATEGORIES[] = {"Mesh", "Particle", "Point Light"};   // by the elements' type
 constexpr const char* PACKAGE_FILTER = "fpp File (*.fpp)|*.fpp|All Files (*.*)|*.*||";
 
-CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
-
 }
 
 const MsgMap& CParticlePaneView::Map()
@@ -83,21 +81,15 @@ LRESULT CParticlePaneView::OnRebuild(WPARAM bNew, LPARAM)
     return 0;
 }
 
-HTREEITEM CParticlePaneView::GetOnlySelected() const
-{
-    const std::vector<HTREEITEM> selected = m_Tree.GetSelectedItems();
-    return selected.size() == 1 ? selected[0] : nullptr;
-}
-
 CToolFXElement* CParticlePaneView::GetSelectedEntry() const
 {
-    const HTREEITEM hItem = GetOnlySelected();
+    const HTREEITEM hItem = m_Tree.GetOnlySelected();
     return hItem ? reinterpret_cast<CToolFXElement*>(m_Tree.GetItemData(hItem)) : nullptr;
 }
 
 int CParticlePaneView::GetSelectedCategory() const
 {
-    const HTREEITEM hItem = GetOnlySelected();
+    const HTREEITEM hItem = m_Tree.GetOnlySelected();
     for (int i = 0; hItem && i < CATEGORY_COUNT; ++i)
         if (hItem == m_hCategories[i])
             return i;
@@ -119,7 +111,7 @@ bool CParticlePaneView::ShowEntry(CToolFXElement* pEntry)
     if (Manager().SendToGenerator(WM_FX_EDIT_PARTICLE, reinterpret_cast<WPARAM>(static_cast<CToolFXElement*>(pParticle))))
         return false;
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PREVIEW_ENTRY, reinterpret_cast<WPARAM>(pEntry));
-    m_hShown = pEntry ? GetOnlySelected() : nullptr;
+    m_hShown = pEntry ? m_Tree.GetOnlySelected() : nullptr;
     return true;
 }
 
@@ -172,7 +164,7 @@ void CParticlePaneView::OnContextMenu(CWnd*, POINT point)
     enable(ID_MODIFY, pEntry && pEntry->GetType() != FX_ELEMENT_POINT_LIGHT);
     enable(ID_CREATE_PARTICLE, nCategory == FX_ELEMENT_PARTICLE);
     if (point.x == -1 && point.y == -1) {   // by the keyboard
-        const HTREEITEM hItem = GetOnlySelected();
+        const HTREEITEM hItem = m_Tree.GetOnlySelected();
         const RECT rect = hItem ? m_Tree.GetItemRect(hItem, true) : RECT{0, 0, 0, 0};
         point = {rect.left, rect.bottom};
         m_Tree.ClientToScreen(&point);
@@ -224,7 +216,7 @@ void CParticlePaneView::OnModify()
         return;
     if (pEntry->m_strFilePath != strFile && Manager().SendToGenerator(WM_FX_EDIT_PARTICLE))
         pEntry->m_strFilePath = strFile;   // which has changes that are neither saved nor given up
-    m_Tree.SetItemText(GetOnlySelected(), pEntry->m_strName.c_str());
+    m_Tree.SetItemText(m_Tree.GetOnlySelected(), pEntry->m_strName.c_str());
     SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_LIST_ENTRY_CHANGED);
     ShowEntry(pEntry);
     Manager().Start();

@@ -27,7 +27,6 @@ private:
 
     void BuildTree();
     HTREEITEM InsertEntry(const CToolFXElement& entry);
-    HTREEITEM GetOnlySelected() const;
     CToolFXElement* GetSelectedEntry() const;   // null: none, several or a category
     int GetSelectedCategory() const;            // FX_ELEMENT_; -1: none
     /// In the generator and the preview. false: what the generator holds could not be saved, and stays.

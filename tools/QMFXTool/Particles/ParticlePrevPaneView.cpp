@@ -30,8 +30,6 @@ constexpr float WHEEL_STEP = 20;   // units
 constexpr float TURN = 1.7f;       // 1024ths of a turn for a pixel
 constexpr float USUAL_DISTANCE = 500;
 
-CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
-
 }
 
 const MsgMap& CParticlePrevPaneView::Map()

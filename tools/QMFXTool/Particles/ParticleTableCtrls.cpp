@@ -2,7 +2,7 @@
 #include "FXToolManager.h"
 #include "messages.h"
 
-static void TellGenerator() { CFXToolManager::GetInstance()->SendToGenerator(WM_FX_MARK_MODIFIED, 1); }
+static void TellGenerator() { Manager().SendToGenerator(WM_FX_MARK_MODIFIED, 1); }
 
 void CPtcCtrlTableGraph::OnTableChanged() { TellGenerator(); }
 void CPtcCtrlTableColor::OnTableChanged() { TellGenerator(); }

@@ -11,7 +11,7 @@ namespace {
 
 const char* const FACES[] = {"Positive X", "Negative X", "Positive Y", "Negative Y", "Positive Z", "Negative Z"};
 
-C3DDevice& Device() { return *CTwKernel::GetInstance()->GetDevice(); }
+C3DDevice& Device() { return *Kernel().GetDevice(); }
 
 IDirect3DTexture9* CreateTexture(UINT nWidth, UINT nHeight, const BYTE* pRows, UINT nPitch)
 {
@@ -49,7 +49,7 @@ void DrawQuad(IDirect3DTexture9* pTexture)
 
 bool CTexturePreview::CreateSurface(HWND hWnd)
 {
-    if (!m_pGround && CTwKernel::GetInstance()->IsInitialized())
+    if (!m_pGround && Kernel().IsInitialized())
         CreateGround();
     return m_Surface.Create(hWnd, SIZE_IN_PIXELS, SIZE_IN_PIXELS);
 }

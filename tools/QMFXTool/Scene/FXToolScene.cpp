@@ -287,9 +287,9 @@ void CFXToolScene::HoverTest(POINT point, bool bDrag)
     } else if (m_pMoveGizmo->GetAxis() != -1 || m_pRotateGizmo->GetAxis() != -1) {
         Invalidate();
     }
-    CFXToolManager::GetInstance()->SetGizmoHover(m_pMoveGizmo->GetAxis() != -1     ? HOVER_MOVE_AXIS
-                                                 : m_pRotateGizmo->GetAxis() != -1 ? HOVER_ROTATE_AXIS
-                                                                                   : HOVER_NOTHING);
+    Manager().SetGizmoHover(m_pMoveGizmo->GetAxis() != -1     ? HOVER_MOVE_AXIS
+                            : m_pRotateGizmo->GetAxis() != -1 ? HOVER_ROTATE_AXIS
+                                                              : HOVER_NOTHING);
 }
 
 void CFXToolScene::ReleaseGizmos()
@@ -307,12 +307,12 @@ void CFXToolScene::Paint()
     m_pGrid->Place();
     Kernel().ProcessObjects();   // once for all viewports
     // While an effect plays, the other viewports follow in turn.
-    m_nNextView = CFXToolManager::GetInstance()->AnyPlaying() ? (m_nNextView + 1) % VIEWPORT_COUNT : m_Settings.nActive;
+    m_nNextView = Manager().AnyPlaying() ? (m_nNextView + 1) % VIEWPORT_COUNT : m_Settings.nActive;
     for (int i = 0; i < VIEWPORT_COUNT; ++i)
         if (i == m_Settings.nActive || ((m_bRedraw || i == m_nNextView) && !m_Settings.bMaximised))
             RenderView(i);
     Kernel().ResetDeviceStates();
-    CFXToolManager::GetInstance()->HideAll();
+    Manager().HideAll();
     m_bRedraw = false;
 }
 
@@ -326,7 +326,7 @@ void CFXToolScene::RenderView(int n)
     const D3DXVECTOR3 toPivot = view.vPivot - view.Camera.GetPosition();
     m_HelperView = {view.Camera, view.vPivot, D3DXVec3Length(&toPivot), view.nKind, n == m_Settings.nActive, m_BackBuffer};
 
-    const COLORREF nColour = CFXToolManager::GetInstance()->GetBackgroundColour();
+    const COLORREF nColour = Manager().GetBackgroundColour();
     Kernel().GetDevice()->Clear(GetRValue(nColour) << 16 | GetGValue(nColour) << 8 | GetBValue(nColour), 1, 0);
     Kernel().AddDebugText(10, 10, PRESETS[view.nKind].szName, 0xFFFFFFFF);
     Kernel().UpdateFrame();
@@ -342,7 +342,7 @@ void CFXToolScene::DrawOverlays()
     Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
     Kernel().GetDevice()->BeginScene();
     m_pTripod->DrawOver();
-    CFXToolManager::GetInstance()->ForEachElement([](const CToolFXElement& element) {
+    Manager().ForEachElement([](const CToolFXElement& element) {
         if (element.GetKeyPath())
             element.GetKeyPath()->DrawOver();
     });

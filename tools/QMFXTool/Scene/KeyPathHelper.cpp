@@ -44,7 +44,7 @@ bool CKeyPathHelper::GetFirstSelected()
 
 bool CKeyPathHelper::SelectInRect(float x0, float y0, float x1, float y1, int nMode)
 {
-    const CFXToolScene* pScene = CFXToolManager::GetInstance()->GetScene();
+    const CFXToolScene* pScene = Manager().GetScene();
     bool bChanged = false;
     for (size_t i = 0; pScene && i < m_Selected.size(); ++i) {
         float x, y;

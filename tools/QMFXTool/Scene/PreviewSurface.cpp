@@ -2,12 +2,12 @@
 #include "3ddevice.h"
 #include "twkernel.h"
 
-static IDirect3DDevice9& Device() { return *CTwKernel::GetInstance()->GetDevice()->GetD3DDevice(); }
+static IDirect3DDevice9& Device() { return *Kernel().GetDevice()->GetD3DDevice(); }
 
 bool CPreviewSurface::Create(HWND hWnd, int nWidth, int nHeight)
 {
     Release();
-    if (nWidth < 1 || nHeight < 1 || !CTwKernel::GetInstance()->IsInitialized())
+    if (nWidth < 1 || nHeight < 1 || !Kernel().IsInitialized())
         return true;
     D3DDISPLAYMODE mode;
     Device().GetDisplayMode(0, &mode);

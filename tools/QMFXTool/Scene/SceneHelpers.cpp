@@ -62,7 +62,7 @@ void CGridHelper::Draw(C3DDevice& device)
     constexpr int nHalf = 50, nMajor = 5;
     constexpr float fSpacing = 10;
     constexpr D3DCOLOR nCentre = 0xFFFFFF00, nFifth = 0xC8C8C8C8, nPlain = 0x963F3F3F;
-    if (!CFXToolManager::GetInstance()->GetShowGrid())
+    if (!Manager().GetShowGrid())
         return;
     const bool bSide = m_View.nKind == FXVIEW_LEFT || m_View.nKind == FXVIEW_RIGHT;
     const bool bFront = m_View.nKind == FXVIEW_FRONT || m_View.nKind == FXVIEW_BACK;

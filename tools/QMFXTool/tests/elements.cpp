@@ -90,7 +90,7 @@ TEST_F(EffectTool, PastedElementsPlayAsTheirBoxesSay)
     program.Run([] {
         const int nParticle = Manager().GetFirstEffectObject()->GetToolElement(2)->GetParticleIndex();
         ASSERT_NE(nParticle, -1);
-        EXPECT_FALSE(CTwKernel::GetInstance()->GetParticleObject(nParticle)->m_bLoop);
+        EXPECT_FALSE(Kernel().GetParticleObject(nParticle)->m_bLoop);
     });
 }
 
@@ -109,8 +109,7 @@ TEST_F(EffectTool, AParameterThatIsGivenUpReturnsToTheSkinsOwnValue)
         };
         const auto getGreen = [&] {
             float color[4] = {};
-            CTwKernel::GetInstance()->SendObjectMessage(flag.GetObjectIndex(), OBJMSG_GET_EDITABLE_PARAMETER, 0, 0,
-                                                        reinterpret_cast<intptr_t>(color));
+            Kernel().SendObjectMessage(flag.GetObjectIndex(), OBJMSG_GET_EDITABLE_PARAMETER, 0, 0, reinterpret_cast<intptr_t>(color));
             return color[1];
         };
         const float fOwn = getGreen();

@@ -68,7 +68,6 @@ protected:
         return m_pProgram->Run([=] { return dynamic_cast<View*>(CWnd::FromHandle(hWnd)); });
     }
 
-    static CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }
     static CTwFXTable& Table(int nElement, int nTable)
     {
         return *Manager().GetFirstEffectObject()->GetToolElement(nElement)->GetTable(nTable);

@@ -46,7 +46,7 @@ TEST_F(EffectTool, MovesAnElementByItsGizmoAndTheEngineFindsItThere)
     program.Command(ID_FILE_NEW);
     EXPECT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetElementCount(); }), 0);
     program.Run([&] {
-        CTwKernel& kernel = *CTwKernel::GetInstance();
+        CTwKernel& kernel = Kernel();
         kernel.SetCurrentDirectory(GetPath("").c_str());
         CTwFXTemplate effect;
         ASSERT_TRUE(effect.Load(GetPath("moved.tfx").c_str()));

@@ -123,18 +123,18 @@ void CTwAttributeGrid::ImportFlags(int nWidth, int nHeight, const std::vector<BY
 int CTwAttributeGrid::CreateTexture()
 {
     constexpr DWORD nDynamic = 0x200;
-    m_nTexture = CTwKernel::GetInstance()->CreateTexture(m_nWidth, m_nHeight, 1, nDynamic, D3DFMT_A8);
+    m_nTexture = Kernel().CreateTexture(m_nWidth, m_nHeight, 1, nDynamic, D3DFMT_A8);
     Upload();
     return m_nTexture;
 }
 
-void CTwAttributeGrid::ReleaseTexture() { CTwKernel::GetInstance()->ReleaseTexture(std::exchange(m_nTexture, -1)); }
+void CTwAttributeGrid::ReleaseTexture() { Kernel().ReleaseTexture(std::exchange(m_nTexture, -1)); }
 
 void CTwAttributeGrid::UploadRect(int x0, int z0, int x1, int z1) const
 {
     // The texture's bottom row is z = 0.
     const RECT rect = {std::max(x0, 0), std::max(m_nHeight - 1 - z1, 0), std::min(x1 + 1, m_nWidth), std::min(m_nHeight - z0, m_nHeight)};
-    auto* pTexture = dynamic_cast<IDirect3DTexture9*>(CTwKernel::GetInstance()->GetTexture(m_nTexture));
+    auto* pTexture = dynamic_cast<IDirect3DTexture9*>(Kernel().GetTexture(m_nTexture));
     D3DLOCKED_RECT locked;
     if (!pTexture || rect.left >= rect.right || rect.top >= rect.bottom || FAILED(pTexture->LockRect(0, &locked, &rect, 0)))
         return;

@@ -163,7 +163,7 @@ void CTwLineList::Draw(C3DDevice* pDevice, const CTwCamera& camera, SIZE view, b
             POINT at;
             if (bFull && m_Selected.nLine == int(i) &&
                 ProjectToView(camera, {points[n].x - HALF_MARKER, points[n].y, points[n].z - HALF_MARKER}, view, at))
-                CTwKernel::GetInstance()->AddDebugText(at.x, at.y, std::to_string(n).c_str(), 0xFFFFFFFF);
+                Kernel().AddDebugText(at.x, at.y, std::to_string(n).c_str(), 0xFFFFFFFF);
         }
     }
     const CTwOverlayPass pass(pDevice, bFull ? 0 : OVERLAY_BLEND);

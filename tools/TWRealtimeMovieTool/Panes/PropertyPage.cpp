@@ -98,7 +98,7 @@ private:
 std::vector<CString> GetBoneNames(const CRMObject& object)
 {
     std::vector<CString> names;
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     if (!object.GetAniObject())
         return names;
     const int nCount = int(kernel.SendObjectMessage(object.GetHandle(), ANIMSG_GET_BONE_COUNT));

@@ -18,11 +18,6 @@ constexpr int MARKER_WIDTH = 7, MARKER_HEIGHT = 15;
 constexpr int THRESHOLD = 10;   // pixels before a press becomes a drag
 constexpr COLORREF LIGHT = RGB(192, 192, 192);
 
-bool IsInside(const RECT& rect, POINT point)
-{
-    return point.x >= rect.left && point.x < rect.right && point.y >= rect.top && point.y < rect.bottom;
-}
-
 }
 
 const MsgMap& CGridProgressWnd::Map()

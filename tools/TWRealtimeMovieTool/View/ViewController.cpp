@@ -101,7 +101,7 @@ bool PlaceByKey(CTWRealtimeMovieToolDoc& doc, UINT nKey, POINT mouse, int nKind,
 void Highlight(int nObject)
 {
     if (nObject != -1)
-        CTwKernel::GetInstance()->SendObjectMessage(nObject, OBJMSG_SHOW_BOX, true);
+        Kernel().SendObjectMessage(nObject, OBJMSG_SHOW_BOX, true);
 }
 
 constexpr const char* ASK_OBJECT = "선택한 위치에 새로운 오브젝트를 생성합니다.";

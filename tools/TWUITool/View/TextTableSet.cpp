@@ -17,7 +17,7 @@ std::string GetTablePath(int nLanguage, int nNumber)
     const char* szCode = CTwLanguage::GetCode(nLanguage);
     char szFile[64];
     std::snprintf(szFile, sizeof szFile, "text\\%s\\DefaultTextTable%04d_%s.txt", szCode, nNumber, szCode);
-    return CTwKernel::GetInstance()->GetFullName(szFile);
+    return Kernel().GetFullName(szFile);
 }
 
 bool IsEnglish() { return g_Language.GetIndex() == TwLANGUAGE_ENG; }
@@ -44,7 +44,7 @@ bool CTextTableSet::Save(int nNumber)
             bEnglish = bSaved;
     }
     if (IsEnglish() && bEnglish)
-        bSaved = GetTable()->SaveDefine(CTwKernel::GetInstance()->GetFullName("text\\DefaultTextTableDefine.h"));
+        bSaved = GetTable()->SaveDefine(Kernel().GetFullName("text\\DefaultTextTableDefine.h"));
     return bSaved;
 }
 

@@ -24,8 +24,8 @@ TwUiGDIView::~TwUiGDIView()
 void TwUiGDIView::Initialize(HWND hWnd, int nWidth, int nHeight)
 {
     if (CTwKernel::HasInstance()) {
-        if (CTwKernel::GetInstance()->IsInitialized())
-            CTwKernel::GetInstance()->ResetDevice(hWnd, nWidth, nHeight, true, false);
+        if (Kernel().IsInitialized())
+            Kernel().ResetDevice(hWnd, nWidth, nHeight, true, false);
         return;
     }
     auto* pKernel = new CTwKernel;

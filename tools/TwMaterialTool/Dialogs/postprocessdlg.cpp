@@ -50,7 +50,7 @@ void CPostProcessDlg::DoDataExchange(CDataExchange* pDX)
 
 bool CPostProcessDlg::OnInitDialog()
 {
-    CTwKernel& kernel = *CTwKernel::GetInstance();
+    CTwKernel& kernel = Kernel();
     m_bBloom = CTwMTBridge::GetInstance()->IsImageProcessOn();
     for (int n = 0; n < LEVELS; ++n) {
         SetSliderRange(GetDlgItem(IDC_LEVEL_SLIDER + n)->m_hWnd, 0, STEPS);
@@ -70,7 +70,7 @@ void CPostProcessDlg::Apply()
 {
     CTwMTBridge::GetInstance()->SetImageProcess(m_bBloom);
     for (int n = 0; n < LEVELS; ++n)
-        (CTwKernel::GetInstance()->*GLOW_LEVELS[n].pfnSet)(float(atof(m_strLevels[n].c_str())));
+        (Kernel().*GLOW_LEVELS[n].pfnSet)(float(atof(m_strLevels[n].c_str())));
     CMainFrame::Get()->RenderOnce();
 }
 

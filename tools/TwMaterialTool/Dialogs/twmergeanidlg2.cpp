@@ -16,7 +16,7 @@ const MsgMap& CTwMergeAniDlg2::Map()
 
 static intptr_t Send(int nMessage, intptr_t nValue = 0)
 {
-    return CTwKernel::GetInstance()->SendObjectMessage(CTwMTBridge::GetInstance()->GetModelObject(), nMessage, nValue);
+    return Kernel().SendObjectMessage(CTwMTBridge::GetInstance()->GetModelObject(), nMessage, nValue);
 }
 
 static float* GetValue(AABB& box, int i) { return i < 3 ? &box.vMin[i] : &box.vMax[i - 3]; }

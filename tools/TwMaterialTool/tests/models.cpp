@@ -36,10 +36,7 @@ protected:
         m_pProgram->Click(hTree, row.left + 5, row.top + 5);
     }
 
-    static AABB& GetBox()
-    {
-        return *reinterpret_cast<AABB*>(CTwKernel::GetInstance()->SendObjectMessage(Bridge().GetModelObject(), OBJMSG_GET_MESH_BOX));
-    }
+    static AABB& GetBox() { return *reinterpret_cast<AABB*>(Kernel().SendObjectMessage(Bridge().GetModelObject(), OBJMSG_GET_MESH_BOX)); }
 
     CUSTOM_PARAMETER_INFO GetParameter(const char* szName)
     {
@@ -74,7 +71,7 @@ TEST_F(Models, AreShownPaintedAndSaved)
     program.Command(ID_FILE_SAVE);
 
     TwSkinFile skin;
-    CTwFileStream stream(GetPath(SOLDIER).c_str(), 1);
+    CTwFileStream stream(GetPath(SOLDIER).c_str());
     ASSERT_TRUE(skin.Read(&stream));
     ASSERT_EQ(skin.SubMeshes.size(), 1u);
     EXPECT_EQ(skin.MeshFile, "Spearman.tm");
@@ -99,8 +96,7 @@ TEST_F(Models, TurnWithTheMouse)
     const HWND hView = m_pProgram->Run([] { return CMainFrame::GetActive3DView()->m_hWnd; });
     const auto getMatrix = [] {
         Bridge().UpdateModelTransform();
-        return *reinterpret_cast<const D3DXMATRIX*>(
-            CTwKernel::GetInstance()->SendObjectMessage(Bridge().GetModelObject(), OBJMSG_GET_MATRIX_BUFFER));
+        return *reinterpret_cast<const D3DXMATRIX*>(Kernel().SendObjectMessage(Bridge().GetModelObject(), OBJMSG_GET_MATRIX_BUFFER));
     };
     const float fTenDegrees = std::cos(D3DX_PI / 18);
     const struct
@@ -225,7 +221,7 @@ TEST_F(Models, KeepWhatWasChosenWhileTheirEffectIsWorkedOn)
         m_pProgram->Run([&] {
             const CTwSamplerInfo& sampler = Info().GetSubMesh(0).Samplers.at(0);
             EXPECT_EQ(sampler.strFile, text == whole ? "Spearman.dds" : "");
-            CTwKernel& kernel = *CTwKernel::GetInstance();   // an empty one looks as in the game
+            CTwKernel& kernel = Kernel();   // an empty one looks as in the game
             EXPECT_EQ(kernel.SendObjectMessage(Info().GetObjectHandle(), OBJMSG_GET_SAMPLER_TEXTURE, 0, 0),
                       text == whole ? sampler.nTexture : kernel.GetBlankTexture());
         });
@@ -353,7 +349,7 @@ TEST_F(Models, AreFramedHoweverSmallTheyAre)
     Open(GetPath(SOLDIER));
     for (const float fSize : {100.0f, 0.9f, 0.01f}) {
         m_pProgram->Run([=] {
-            CTwKernel& kernel = *CTwKernel::GetInstance();
+            CTwKernel& kernel = Kernel();
             GetBox() = {{-fSize, -fSize, -fSize}, {fSize, fSize, fSize}};
             Bridge().UpdateBounds();
             Bridge().ResetCamera();

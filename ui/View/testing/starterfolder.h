@@ -35,7 +35,7 @@ protected:
     /// Shows what was added to the 2D layer, on black.
     static void ShowFrame()
     {
-        CTwKernel& kernel = *CTwKernel::GetInstance();
+        CTwKernel& kernel = Kernel();
         kernel.GetDevice()->Clear(0xFF000000, 1, 0);
         kernel.ShowFrame();
     }

@@ -17,7 +17,7 @@ TEST(MovieParts, AnActorWearsItsCape)
     scene.Kernel().NewMovie();
     CTwRealMovie& movie = *scene.Kernel().GetRealMovie();
     movie.m_pfnLoadPhysics = [](const char* szFile) {
-        return QmPhysicsLoader::GetPhysicsData((std::string(CTwKernel::GetInstance()->GetCurrentDirectory()) + szFile).c_str());
+        return QmPhysicsLoader::GetPhysicsData((std::string(Kernel().GetCurrentDirectory()) + szFile).c_str());
     };
     movie.m_pfnClearPhysics = [](PHYSICS_DATA_CONTAINER* pData) { QmPhysicsLoader::ReleasePhysicsData(pData); };
     CRMObject& warden = *movie.InsertObject("Warden");

@@ -9,7 +9,10 @@
 
 namespace {
 
-void Write(const char* szFile, const std::string& text) { CTwFileStream(szFile, 4).Write(text.data(), DWORD(text.size()), 0); }
+void Write(const char* szFile, const std::string& text)
+{
+    CTwFileStream(szFile, CTwFileStream::WRITE).Write(text.data(), DWORD(text.size()), 0);
+}
 
 const std::string IDENTITY = " 1.0 0.0 0.0 0.0 0.0 1.0 0.0 0.0 0.0 0.0 1.0 0.0 0.0 0.0 0.0 1.0 ";
 const std::string MOVED = " 2.0 0.0 0.0 0.0 0.0 2.0 0.0 0.0 0.0 0.0 2.0 0.0 5.0 6.0 7.0 1.0 ";   // and twice as large
@@ -79,14 +82,14 @@ TEST(PhysicsLoader, DamageStaysWithinTheFile)
     PHYSICS_DATA_CONTAINER good;
     QmPhysicsLoader::LoadPhysicsObjectInfo("crate", &good);
     DeleteFileA("crate.txt");   // the compiled form stays
-    CTwFileStream file("crate.bin", 1);
+    CTwFileStream file("crate.bin");
     std::vector<BYTE> bytes(file.GetSize());
     file.Read(bytes.data(), DWORD(bytes.size()), 0);
     file.Close();
     ReadDamaged(bytes, 200, [](CTwDataStream* pStream) {
         std::vector<BYTE> damaged(pStream->GetSize());
         pStream->Read(damaged.data(), DWORD(damaged.size()), 0);
-        CTwFileStream("damaged.bin", 4).Write(damaged.data(), DWORD(damaged.size()), 0);
+        CTwFileStream("damaged.bin", CTwFileStream::WRITE).Write(damaged.data(), DWORD(damaged.size()), 0);
         PHYSICS_DATA_CONTAINER data;
         QmPhysicsLoader::LoadPhysicsObjectInfo("damaged", &data);
         EXPECT_LE(data.Actors.size(), 1u);

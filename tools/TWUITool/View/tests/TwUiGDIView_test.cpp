@@ -22,7 +22,7 @@ protected:
         pView = new TwUiGDIView;
         system.InitializeWithStore(new TwUiGDISkin([] { return 0; }), pView, new TwUiLoader, new TwUiStore, 1280, 720);
         pView->Initialize(Window(), 400, 300);
-        CTwKernel::GetInstance()->CreateCameraObject(-1, 0, 0, 1, 1, false);
+        Kernel().CreateCameraObject(-1, 0, 0, 1, 1, false);
         EXPECT_TRUE(g_TextTableSet.Load(0));
     }
     ~EditingView() override
@@ -60,7 +60,7 @@ TEST_F(EditingView, ZoomsScrollsAndMarksWindows)
     EXPECT_EQ(Pixel(195, 205), 0u);
 
     pView->Initialize(Window(), 300, 200);   // another size
-    EXPECT_EQ(CTwKernel::GetInstance()->GetDevice()->GetBackBufferWidth(), 300);
+    EXPECT_EQ(Kernel().GetDevice()->GetBackBufferWidth(), 300);
 }
 
 TEST_F(EditingView, ShowsAPageWithItsPieces)
