@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr char KEY_COLOR[] = "@(color=185,138,69,255)";
+constexpr char KEY_COLOR[] = "@(color=255,205,110,255)";
 constexpr char ARROWS[] = "";   // have no label in letters
 constexpr int ARROWS_TEXT = 113;
 

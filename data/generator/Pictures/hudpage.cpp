@@ -46,6 +46,14 @@ void Dot(Paint& p, const Color& color)
     drawing.Disc(fMiddle, fMiddle, fMiddle * 0.7f, color);
 }
 
+/// The hero stands out among the troops, whichever half of his blinking it is.
+void HeroDot(Paint& p, const Color& core)
+{
+    const float fMiddle = float(p.GetWidth()) / 2;
+    Dot(p, FromHex(0xF4FAFF));
+    Drawing(p).Disc(fMiddle, fMiddle, fMiddle * 0.4f, core);
+}
+
 template <int STEP>
 void Marker(Paint& p)
 {
@@ -130,8 +138,8 @@ constexpr Painter PIECES[] = {
     Marker<1>,
     Marker<2>,
     Marker<3>,
-    [](Paint& p) { Dot(p, FromHex(0xF4FAFF)); },
-    [](Paint& p) { Dot(p, SLATE); },
+    [](Paint& p) { HeroDot(p, FromHex(0xF4FAFF)); },
+    [](Paint& p) { HeroDot(p, SLATE); },
     [](Paint& p) { Order(p, true, false); },
     [](Paint& p) { Order(p, true, true); },
     [](Paint& p) { Order(p, false, false); },
