@@ -18,6 +18,7 @@ namespace {
 
 constexpr int UPDATES_OF_PASS = 60;
 constexpr int AI_PATHS = 128;
+constexpr int FILTER_BITS = 64;
 constexpr float PATH_END = 200;   // a troop nearer than this has walked the path
 
 int g_AIPathID[AI_PATHS];   // -1: none
@@ -89,12 +90,13 @@ public:
     const char* Text() { return m_nNext < m_Params.size() ? m_Params[m_nNext++].GetString() : ""; }
     void Skip() { m_nNext++; }
 
-    std::vector<TROOP_AI_FILTER> Filters()
+    TROOP_AI_FILTERS Filters()
     {
-        std::vector<TROOP_AI_FILTER> filters;
+        TROOP_AI_FILTERS filters;
         while (m_nNext < m_Params.size() && (*m_Params[m_nNext].GetString() == '+' || *m_Params[m_nNext].GetString() == '-')) {
             const bool bWanted = *Text() == '+';
-            filters.push_back({bWanted, Int()});
+            const int nType = Int();
+            (bWanted ? filters.nWanted : filters.nUnwanted) |= uint64_t(1) << (nType > 0 && nType < FILTER_BITS ? nType : 0);
         }
         return filters;
     }
@@ -194,7 +196,7 @@ void CQmTroopAIObject::Process()
 const char* CQmTroopAIObject::CheckCondition(const TROOP_AI_COMMAND& command)
 {
     Arguments arguments(command);
-    const auto isNear = [&](const std::vector<TROOP_AI_FILTER>& filters) { return bool(FindNearestTroop(arguments.Distance(), filters)); };
+    const auto isNear = [&](const TROOP_AI_FILTERS& filters) { return bool(FindNearestTroop(arguments.Distance(), filters)); };
     bool bHolds = false;
     switch (command.nCode) {
     case TAI_IF_HP: {
@@ -209,7 +211,7 @@ const char* CQmTroopAIObject::CheckCondition(const TROOP_AI_COMMAND& command)
     case TAI_IF_ENEMY:
         arguments.Skip();
         arguments.Skip();
-        bHolds = isNear({{true, command.nCode == TAI_IF_FRIEND ? FILTER_SAME_SIDE : FILTER_OTHER_SIDE}});
+        bHolds = isNear({uint64_t(1) << (command.nCode == TAI_IF_FRIEND ? FILTER_SAME_SIDE : FILTER_OTHER_SIDE), 0});
         break;
     case TAI_IF_TROOP:
         bHolds = isNear(arguments.Filters());
@@ -262,7 +264,7 @@ bool CQmTroopAIObject::RunAction(const TROOP_AI_COMMAND& command)
 
 // Choosing troops
 
-bool CQmTroopAIObject::Passes(const CQmTroopObject& candidate, const std::vector<TROOP_AI_FILTER>& filters) const
+bool CQmTroopAIObject::Passes(const CQmTroopObject& candidate, const TROOP_AI_FILTERS& filters) const
 {
     const auto holds = [&](int nFilter) {
         switch (nFilter) {
@@ -292,11 +294,15 @@ bool CQmTroopAIObject::Passes(const CQmTroopObject& candidate, const std::vector
         }
         return TwAssert(false, "0");
     };
-    return std::all_of(filters.begin(), filters.end(),
-                       [&](const TROOP_AI_FILTER& filter) { return holds(filter.nType) == filter.bWanted; });
+    for (int nFilter = 0; nFilter < FILTER_BITS; ++nFilter) {
+        const uint64_t nBit = uint64_t(1) << nFilter;
+        if ((filters.nWanted & nBit && !holds(nFilter)) || (filters.nUnwanted & nBit && holds(nFilter)))
+            return false;
+    }
+    return true;
 }
 
-CSmartPtr CQmTroopAIObject::FindNearestTroop(float fRange, const std::vector<TROOP_AI_FILTER>& filters)
+CSmartPtr CQmTroopAIObject::FindNearestTroop(float fRange, const TROOP_AI_FILTERS& filters)
 {
     World().GetTroopsInRange(m_pTroop->GetPositionXZ(), fRange, m_FoundTroops);
     std::erase_if(m_FoundTroops, [&](const CSmartPtr& hTroop) { return !Passes(*ToTroop(hTroop), filters); });
@@ -331,7 +337,8 @@ bool CQmTroopAIObject::CloseIn(Arguments& arguments)
     });
     if (target == m_FoundTroops.end())
         return false;
-    std::vector<CSmartPtr> avoid;
+    static std::vector<CSmartPtr> avoid;   // keeps its memory
+    avoid.clear();
     for (const CSmartPtr& hTroop : m_FoundTroops) {
         const CQmTroopObject& troop = *ToTroop(hTroop);
         if (troop.m_nSide != m_pTroop->m_nSide && troop.GetDistance(ToTroop(*target)->GetPositionXZ()) > fAtTarget)
@@ -347,7 +354,8 @@ bool CQmTroopAIObject::Avoid(Arguments& arguments)
     const float fRange = arguments.Distance();
     const auto feared = arguments.Filters();
     World().GetTroopsInRange(m_pTroop->GetPositionXZ(), fRange, m_FoundTroops);
-    std::vector<CSmartPtr> avoid;
+    static std::vector<CSmartPtr> avoid;   // keeps its memory
+    avoid.clear();
     for (const CSmartPtr& hTroop : m_FoundTroops) {
         if (Passes(*ToTroop(hTroop), wanted)) {
             m_pTroop->MoveMercifully(hTroop, avoid);

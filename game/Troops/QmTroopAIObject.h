@@ -50,8 +50,8 @@ private:
     bool WalkFullPath(Arguments& arguments);
     bool Follow(Arguments& arguments);
 
-    bool Passes(const CQmTroopObject& candidate, const std::vector<TROOP_AI_FILTER>& filters) const;
-    CSmartPtr FindNearestTroop(float fRange, const std::vector<TROOP_AI_FILTER>& filters);
+    bool Passes(const CQmTroopObject& candidate, const TROOP_AI_FILTERS& filters) const;
+    CSmartPtr FindNearestTroop(float fRange, const TROOP_AI_FILTERS& filters);
     bool IsBeforePathEnd(const TWMapPath& path, bool bForward) const;
 
     CSmartPtr m_hSelf, m_hTroop;

@@ -2,6 +2,7 @@
 
 #include "QmParamVariable.h"
 
+#include <cstdint>
 #include <memory>
 #include <string>
 #include <vector>
@@ -65,10 +66,9 @@ enum TROOP_AI_FILTER_TYPE
     FILTER_ENGAGED = 29,   // the troop that asks, not the other one
     FILTER_GROUND = 33
 };
-struct TROOP_AI_FILTER
+struct TROOP_AI_FILTERS
 {
-    bool bWanted;
-    int nType;
+    uint64_t nWanted = 0, nUnwanted = 0;   // a bit for each type
 };
 
 /// Orders that a troop goes through from the top, once a second.

@@ -41,7 +41,7 @@ protected:
 
 private:
     CQmUnitAIFunction* m_pFunction = nullptr;
-    std::vector<int> m_Timers;   // updates left
+    std::vector<int> m_Timers = std::vector<int>(4);   // updates left
     int m_nLastTick = 0;
 };
 

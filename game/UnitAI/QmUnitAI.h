@@ -19,7 +19,8 @@ struct vector2;
 class CQmUnitAIMemory
 {
 public:
-    CSmartPtr Get(int nKey) const;   // empty: none, or it is deleted
+    CQmUnitAIMemory() { m_Entries.reserve(4); }   // so that a battle takes no memory for most units
+    CSmartPtr Get(int nKey) const;                // empty: none, or it is deleted
     void Set(int nKey, const CSmartPtr& hUnit);
     void SetWatch(int nKey, bool bWatch);   // the AI's unit faces a watched one all the time
     bool IsWatching() const { return m_nWatched > 0; }
