@@ -13,6 +13,7 @@
 namespace {
 
 constexpr size_t METEOR_COUNT = 20;
+constexpr size_t SHOWN_METEORS = 2;   // then the cameras rise again, since they lose the heroes in a throng
 constexpr int SPAWN_INTERVAL = 180, LONGEST_FALL = 1200, AFTER_EXPLOSION = 800;   // updates
 constexpr float SPAWN_HEIGHT = 10000, INNER_DISTANCE = 6000, OUTER_DISTANCE = 10000;
 constexpr float TARGET_SPREAD = 1000, TARGET_DISTANCE = 5000;
@@ -64,8 +65,8 @@ void CQmAbilityMeteorShower::Process()
     }
     for (Meteor& meteor : m_Meteors)
         MoveMeteor(meteor);
-    const bool bFalls = m_Meteors.size() < METEOR_COUNT || !m_Meteors.back().bExploded;
-    for (int nPlayer = 0; nPlayer < 2 && bFalls; ++nPlayer)
+    const bool bShows = m_Meteors.size() < SHOWN_METEORS || !m_Meteors[SHOWN_METEORS - 1].bExploded;
+    for (int nPlayer = 0; nPlayer < 2 && bShows; ++nPlayer)
         if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer))
             pCamera->LookAhead();
 }

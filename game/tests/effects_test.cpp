@@ -316,10 +316,11 @@ TEST_F(Effects, MeteorsCatchTheEnemiesAtTheirImpactsInViewOfThePlayer)
     };
     EXPECT_GT(getHeightInPicture(), 1);
     CQmWorld::GetInstance()->StartAbility(1, Hero().GetHandle());
-    Step(20 * 181);
+    Step(300);
     EXPECT_LT(getHeightInPicture(), 0.8f);
     Step(400);
-    EXPECT_GT(getHeightInPicture(), 1) << "the view is the player's again";
+    EXPECT_GT(getHeightInPicture(), 1) << "the view is the player's again, while more of them fall";
+    Step(19 * 181);
     EXPECT_EQ(Troop("Company").GetLiveUnitCount(), 4);
     EXPECT_EQ(Troop("Raiders").GetLiveUnitCount(), 0);
     EXPECT_EQ(Troop("Far").GetLiveUnitCount(), 4);
