@@ -6,9 +6,9 @@
 
 CQmCorrelation::CQmCorrelation()
 {
-    constexpr int nMostly = 8;
-    m_Engaged.reserve(nMostly);
-    m_Hits.reserve(nMostly);
+    constexpr int nMostEngaged = 8, nMostHits = 32;   // more are rare, so that a battle takes no memory for them
+    m_Engaged.reserve(nMostEngaged);
+    m_Hits.reserve(nMostHits);
 }
 
 void CQmCorrelation::Apply(int nKind, const void* pArgument)
