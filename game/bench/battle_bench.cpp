@@ -1,5 +1,6 @@
 // battle_bench [FOLDER [MOMENT ...]]: the battle at fixed moments, at 1280 x 720: what a frame of it costs, and a picture of each
 // in the folder, unless its name is "-". The moment "2000" is a battle of that many. Started in run/.
+#include "armies.h"
 #include "../../engine/bench/withoutdriver.h"
 #include "3ddevice.h"
 #include "QmCameraObject.h"
@@ -9,11 +10,7 @@
 #include "QmGameObject.h"
 #include "QmGameState.h"
 #include "QmInterfaceManager.h"
-#include "QmTroopManager.h"
-#include "QmTroopObject.h"
-#include "QmWorld.h"
 #include "QmUtility.h"
-#include "TWMapTypes.h"
 #include "d3d9window.h"
 #include "d3dx9.h"
 #include "d3dx9image.h"
@@ -26,7 +23,6 @@
 #include <chrono>
 #include <cmath>
 #include <cstdio>
-#include <ctime>
 #include <fstream>
 #include <string>
 #include <sys/resource.h>
@@ -144,34 +140,12 @@ void StartStage()
 /// A hundred troops of 20 on the meadow, each beside enemies.
 void PlaceArmies()
 {
-    constexpr int nSpearman = 2, nRaider = 4, nColumns = 5, nRows = 4, nInfantryAI = 10, nTroops = 100;
-    CQmWorld& world = *CQmWorld::GetInstance();
-    for (int i = 0; i < world.GetTroopCount(); ++i)
-        ToTroop(world.GetTroop(i))->SetEnable(false);
+    constexpr int nTroops = 100;
+    SwitchOffTroops();
     for (int i = 0; i < nTroops; ++i) {
-        const int nColumn = i % 10, nRow = i / 10, nSide = (nColumn + nRow) % 2;
-        TWMapTroop troop;
-        troop.nID = 1000 + i;
-        troop.x0 = troop.x1 = 7800 + nColumn * 450.0f;
-        troop.z0 = troop.z1 = 4700 + nRow * 450.0f;
-        troop.nType = TROOPTYPE_MELEE;
-        troop.nUnit[0] = nSide ? nRaider : nSpearman;
-        troop.nColumns = nColumns;
-        troop.nRows = nRows;
-        troop.nSpacing = 1;
-        troop.nSpeed = 10;
-        troop.nTroopAI = nInfantryAI;
-        troop.nTeam = troop.nSide = nSide;
-        troop.nDirection = nSide ? 0 : 4;
-        world.m_pTroopManager->CreateTroop(&world, troop);
+        const int nColumn = i % 10, nRow = i / 10;
+        AddInfantry(7800 + nColumn * 450.0f, 4700 + nRow * 450.0f, (nColumn + nRow) % 2, 1);
     }
-}
-
-double GetOwnMilliseconds()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) * 1000 + double(time.tv_nsec) / 1e6;
 }
 
 /// Eleven seconds into their fight.

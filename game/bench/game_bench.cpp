@@ -1,14 +1,11 @@
 // game_bench [SOLDIERS ...]: how long a stage loads, and the cost of one update of a battle: units, AI, troops, grids and triggers,
 // without drawing.
+#include "armies.h"
 #include "QmCameraObject.h"
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
-#include "QmTroopManager.h"
-#include "QmTroopObject.h"
 #include "QmUtility.h"
-#include "QmWorld.h"
-#include "TWMapTypes.h"
 #include "gui.h"
 #include "twkernel.h"
 
@@ -18,7 +15,6 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <ctime>
 #include <fstream>
 #include <new>
 #include <thread>
@@ -39,27 +35,12 @@ namespace {
 
 constexpr char START_FOLDER[] = SOURCE_DIR "/build/run";
 
-/// Of this thread alone, whatever else the machine does.
-double GetProcessorTime()
-{
-    timespec time;
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return double(time.tv_sec) * 1000 + double(time.tv_nsec) / 1e6;
-}
-
 double GetMilliseconds(int nUpdates)
 {
-    const double fStart = GetProcessorTime();
+    const double fStart = GetOwnMilliseconds();
     for (int i = 0; i < nUpdates; ++i)
         UpdateGame();
-    return (GetProcessorTime() - fStart) / nUpdates;
-}
-
-void SwitchOffOwnTroops()
-{
-    const CQmWorld& world = *CQmWorld::GetInstance();
-    for (int i = 0; i < world.GetTroopCount(); ++i)
-        ToTroop(world.GetTroop(i))->SetEnable(false);
+    return (GetOwnMilliseconds() - fStart) / nUpdates;
 }
 
 /// Open ground of 600 x 600 units with walls all round.
@@ -80,26 +61,9 @@ constexpr int MEN_OF_MELEE = 200;
 /// Five troops of each side, all at the same place.
 void AddMelee(const vector2& place)
 {
-    constexpr int nSpearman = 2, nRaider = 4, nColumns = 5, nRows = 4, nInfantryAI = 10;
-    CQmWorld& world = *CQmWorld::GetInstance();
     AddYard(place);
-    for (int i = 0; i < MEN_OF_MELEE / (nColumns * nRows); ++i) {
-        const int nSide = i % 2;
-        TWMapTroop troop;
-        troop.nID = 1000 + world.GetTroopCount();
-        troop.x0 = troop.x1 = place.x;
-        troop.z0 = troop.z1 = place.y;
-        troop.nType = TROOPTYPE_MELEE;
-        troop.nUnit[0] = nSide ? nRaider : nSpearman;
-        troop.nColumns = nColumns;
-        troop.nRows = nRows;
-        troop.nSpacing = 0;
-        troop.nSpeed = 10;
-        troop.nTroopAI = nInfantryAI;
-        troop.nTeam = troop.nSide = nSide;
-        troop.nDirection = nSide ? 0 : 4;
-        world.m_pTroopManager->CreateTroop(&world, troop);
-    }
+    for (int i = 0; i < MEN_OF_MELEE / MEN_OF_TROOP; ++i)
+        AddInfantry(place.x, place.y, i % 2, 0);
 }
 
 /// Returns the milliseconds that it took.
@@ -141,13 +105,13 @@ int CountFreeObjects()
 void MeasureBattle(int nMelees)
 {
     StartStage();
-    SwitchOffOwnTroops();
+    SwitchOffTroops();
     const std::vector<vector2> places = FindPlaces();
     if (int(places.size()) < nMelees) {
         std::printf("update_%d: the map has room for %zu yards only\n", nMelees * MEN_OF_MELEE, places.size());
         return;
     }
-    const double fStart = GetProcessorTime();
+    const double fStart = GetOwnMilliseconds();
     int nObjectsOfMelee = 0;
     for (int i = 0; i < nMelees; ++i) {
         const int nBefore = CountFreeObjects();
@@ -159,7 +123,7 @@ void MeasureBattle(int nMelees)
         AddMelee(places[i * places.size() / nMelees]);
         nObjectsOfMelee = nBefore - CountFreeObjects();
     }
-    const double fBuild = GetProcessorTime() - fStart;
+    const double fBuild = GetOwnMilliseconds() - fStart;
     Kernel().ProcessPreCommands();   // as the first frame does
     constexpr int nWarmUp = 1200, nRounds = 10, nUpdates = 60;
     GetMilliseconds(nWarmUp);
@@ -172,12 +136,12 @@ void MeasureBattle(int nMelees)
     }
     const int nUnits = nMelees * MEN_OF_MELEE;
     const double fAllocations = double(g_nAllocations - nAllocations) / (nRounds * nUpdates);
-    const double fEnd = GetProcessorTime();
+    const double fEnd = GetOwnMilliseconds();
     ReleaseStage();
     std::printf("update_%d %.3f ms (%.2f microseconds a unit, the slowest second %.3f ms)\n", nUnits, fSum / nRounds,
                 1000 * fSum / nRounds / nUnits, fWorst);
     std::printf("allocations_%d %.2f an update\n", nUnits, fAllocations);
-    std::printf("units_%d made in %.0f ms, the stage ended in %.0f ms\n", nUnits, fBuild, GetProcessorTime() - fEnd);
+    std::printf("units_%d made in %.0f ms, the stage ended in %.0f ms\n", nUnits, fBuild, GetOwnMilliseconds() - fEnd);
 }
 
 void PrintMemory()

@@ -84,6 +84,8 @@ bool RenameFontInLayouts(const std::vector<CString>& layouts, const std::string&
 {
     for (const CString& strLayout : layouts) {
         std::string text = ReadLayout(strLayout);
+        if (text.empty())
+            return false;
         std::vector<std::pair<size_t, size_t>> places = FindPlaces(REFERENCE_FONT, text);
         for (auto place = places.rbegin(); place != places.rend(); ++place) {
             if (text.compare(place->first, place->second, old) == 0)

@@ -10,7 +10,7 @@ enum LayoutReference
     REFERENCE_PIECE
 };
 
-/// The text of a layout, with the line ends that it has.
+/// The text of a layout, with the line ends that it has; empty: it cannot be read.
 std::string ReadLayout(const std::string& path);
 
 /// All of a kind that the text of a layout refers to.
@@ -22,5 +22,5 @@ std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::strin
 /// The same for a question, behind what shall be done; empty: there are none.
 CString DescribeLayouts(LayoutReference kind, const std::set<std::string>& values);
 
-/// For SaveFiles: the layouts get the new name of a font look.
+/// For SaveFiles: the layouts get the new name of a font look. false: one could not be read or written.
 bool RenameFontInLayouts(const std::vector<CString>& layouts, const std::string& old, const std::string& name);

@@ -298,6 +298,11 @@ TEST_F(UiTool, LayoutsKeepWhatTheyUseOfTheTables)
     SetProperty("Attribute Name", "FA_OTHER");
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 
+    // A layout that went while the question was open does not come back without its content.
+    const CString strGone = GetPath("Menu\\Gone.uit");
+    EXPECT_FALSE(program.Run([&] { return RenameFontInLayouts({strGone}, "FA_BIG", "FA_TITLE"); }));
+    EXPECT_NE(_access(strGone.c_str(), 0), 0);
+
     // What is deleted is told with the layouts that show it.
     const auto find = [&](LayoutReference kind, const char* szValue) { return program.Run([=] { return FindLayouts(kind, {szValue}); }); };
     EXPECT_EQ(find(REFERENCE_TEXT, "31"), std::vector<CString>{GetPath("Menu\\UiOption.uit")});
