@@ -136,7 +136,7 @@ static void ToggleDebugLiquid()
     CTwCross frame = pHero->m_Cross;
     frame.m_Position += frame.m_ZVector * fAhead;
     frame.m_Position.w = 1;
-    auto* pLiquid = static_cast<CQmLiquidObject*>(ToUnit(g_DebugLiquid));
+    auto* pLiquid = dynamic_cast<CQmLiquidObject*>(ToUnit(g_DebugLiquid));   // a later battle may have another unit there
     if (!pLiquid) {
         g_DebugLiquid = CreateGameObject<CQmLiquidObject>(&frame);
         static_cast<CQmLiquidObject*>(ToUnit(g_DebugLiquid))->Initialize(1, 0, 0, {}, 0.8f, 1.2f);

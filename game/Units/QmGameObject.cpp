@@ -41,6 +41,7 @@ CQmGameObject::~CQmGameObject()
 {
     if (CQmWorld::HasInstance())
         CQmWorld::GetInstance()->RemoveUnitFromGrid(this);
+    ForgetBodies();
     Kernel().ReleaseAni(m_nAniSet);
     ReleaseData(m_pSignalData, m_pUnitInfo);
 }

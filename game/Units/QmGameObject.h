@@ -266,6 +266,7 @@ private:
     void AddCape(const ASData::PartList& part);
     float GetCapeReach() const;
     void KeepBodies();
+    void ForgetBodies();
 
     // Drawing
     bool IsSeenBy(int nPlayer, float* pDistanceSq) const;

@@ -51,11 +51,17 @@ void CQmGameObject::KeepBodies()
         pHorse->KeepBodies();
 }
 
+/// For a unit that goes: the next battle hands out the same handles.
+void CQmGameObject::ForgetBodies()
+{
+    std::erase(g_Wearers, m_Handle);
+    std::erase(g_Embodied, m_Handle);
+}
+
 void CQmGameObject::UpdateBodies()
 {
     constexpr float fBefore = 50;   // so far from the touch they begin to move along
     static std::vector<CSmartPtr> found;
-    std::erase_if(g_Wearers, [](const CSmartPtr& hUnit) { return !ToUnit(hUnit); });
     for (const CSmartPtr& hWearer : g_Wearers) {
         CQmGameObject& wearer = *ToUnit(hWearer);
         const float fCape = wearer.GetCapeReach();
@@ -72,9 +78,9 @@ void CQmGameObject::UpdateBodies()
         }
     }
     std::erase_if(g_Embodied, [](const CSmartPtr& hUnit) {
-        CQmGameObject* pUnit = ToUnit(hUnit);
-        if (pUnit && --pUnit->m_nBodyUpdates == 0)
-            pUnit->SetCollisionBodies(false);
-        return !pUnit || pUnit->m_nBodyUpdates == 0;
+        CQmGameObject& unit = *ToUnit(hUnit);
+        if (--unit.m_nBodyUpdates == 0)
+            unit.SetCollisionBodies(false);
+        return unit.m_nBodyUpdates == 0;
     });
 }

@@ -336,6 +336,10 @@ TEST_F(Units, HaveBodiesOnlyWhileTheyMayTouchACapeThatIsSeen)
     EXPECT_GT(countBodies(1, true), nHero + 5);
     soldier.PlaceOnWorld(5000, 7000);
     EXPECT_EQ(countBodies(70, true), nHero);
+    for (int nBattle = 1; nBattle < 4; ++nBattle) {   // units lie where those of the last battle lay
+        Start();
+        EXPECT_EQ(countBodies(10, true), nHero) << nBattle;
+    }
 }
 
 TEST_F(Units, SoldiersWalkAroundWhatBlocksThem)
