@@ -1,5 +1,6 @@
 #include "QmCameraObject.h"
 
+#include "QmGameObject.h"
 #include "QmInput.h"
 #include "QmVector.h"
 #include "QmWorld.h"
@@ -210,18 +211,48 @@ struct Sight
         }
         return fHigh;
     }
+
+    /// The angle, or a higher one under which the head of who stands at the aim is seen over a unit.
+    float LookOver(const CQmGameObject& unit, float fAngle) const
+    {
+        constexpr float fHead = 25, fNearest = 30, fHalfWidth = 40;
+        const D3DXVECTOR3 place = unit.m_Cross.GetPosition() - vAim;
+        const float fBefore = place.x * vSide.x + place.z * vSide.z, fBeside = std::abs(place.x * vSide.z - place.z * vSide.x);
+        const bool bHides = fBefore > fNearest && fBeside < fHalfWidth;
+        return bHides ? std::max(fAngle, std::atan2(place.y + unit.m_vBoxSize.y - fHead, fBefore)) : fAngle;
+    }
 };
+
+/// The same for all who may stand before the target.
+float LookOverAll(const Sight& sight, float fAngle, const CSmartPtr& hTarget)
+{
+    constexpr float fReach = 600;
+    static std::vector<CSmartPtr> near;
+    near.clear();
+    CQmWorld::GetInstance()->GetUnitsInRange(sight.vAim, fReach, near);
+    for (const CSmartPtr& hUnit : near) {
+        CQmGameObject& unit = *ToUnit(hUnit);
+        const bool bTarget = hUnit == hTarget || unit.m_Horse == hTarget;
+        if (!bTarget && unit.m_bEnable && !unit.IsDead() && unit.m_nUnitKind != UNIT_FLYING)
+            fAngle = sight.LookOver(unit, fAngle);
+    }
+    return fAngle;
+}
 
 }
 
-/// Over a hill between them it rises softly until it sees the aim; out of the ground at once.
+/// Over a hill between them it rises softly until it sees the aim; out of the ground at once. Over men it rises more slowly than they
+/// pass by, so that it stays calm in a throng.
 D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& vAim)
 {
-    constexpr float fShare = 0.1f, fBeforeEye = 150;
+    constexpr float fShare = 0.1f, fShareOverMen = 0.05f, fFastestOverMen = 0.01f, fHighestOverMen = 0.8f, fBeforeEye = 150;
     const D3DXVECTOR3 way = vPlace - vAim;
     const float fAside = std::max(std::hypot(way.x, way.z), 1.0f);
     const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way)};
-    const float fAngle = std::atan2(way.y, fAside), fClear = sight.Rise(fAngle, 0);
+    const float fChosen = std::atan2(way.y, fAside);
+    const float fOverMen = m_nLift > 0 ? fChosen : std::min(LookOverAll(sight, fChosen, m_hTarget), fHighestOverMen);
+    m_fRiseOverMen += std::clamp((std::max(fOverMen - fChosen, 0.0f) - m_fRiseOverMen) * fShareOverMen, -fFastestOverMen, fFastestOverMen);
+    const float fAngle = fChosen + m_fRiseOverMen, fClear = sight.Rise(fAngle, 0);
     m_fRise += (fClear - fAngle - m_fRise) * (m_bGlides ? fShare : 1);
     return sight.GetEye(sight.Rise(fAngle + m_fRise, sight.fDistance - fBeforeEye));
 }

@@ -2,6 +2,7 @@
 // good one, 3 a bystander, 4 who only cuts lightly, 5 only heavily. With SECONDS also how the troops stand each time these have
 // passed. Started in run/.
 #include "../tests/keyplayer.h"
+#include "QmCameraObject.h"
 #include "QmFXManager.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
@@ -33,6 +34,8 @@ public:
             bSeesBlow |= bBusy;
         }
         const bool bPeace = bSeesEnemy && !bSeesBlow && !hero.IsMounted();
+        m_nHidden = IsHidden(hero) ? m_nHidden + 1 : 0;
+        m_nLongestHidden = std::max(m_nLongestHidden, m_nHidden);
         m_nPeace = bPeace ? m_nPeace + 1 : 0;
         m_nLongestPeace = std::max(m_nLongestPeace, m_nPeace);
         if (m_nUpdates % nPeriod == 0)
@@ -43,8 +46,9 @@ public:
     {
         if (m_nCounts > 0)
             std::printf("  phase %d: %.1f min, inside each other %.1f on average, at most %d; enemies beside him left him alone for %.1f s "
-                        "at most\n",
-                        nStage, m_nUpdates / 3600.0, double(m_nCrowded) / m_nCounts, m_nMostCrowded, m_nLongestPeace / 60.0);
+                        "at most, others hid him for %.1f s\n",
+                        nStage, m_nUpdates / 3600.0, double(m_nCrowded) / m_nCounts, m_nMostCrowded, m_nLongestPeace / 60.0,
+                        m_nLongestHidden / 60.0);
     }
 
 private:
@@ -66,6 +70,29 @@ private:
         return near;
     }
 
+    /// Whether the player sees neither his head nor his chest for those who stand before him.
+    static bool IsHidden(const CQmGameObject& hero)
+    {
+        constexpr float fReach = 700, fHalfWidth = 25;
+        const CQmCameraObject& camera = *CQmCameraObject::GetCamera(0);
+        static std::vector<CSmartPtr> found;
+        found.clear();
+        if (!hero.IsMounted() && !camera.IsEventControlled())
+            CQmWorld::GetInstance()->GetUnitsInRange(hero.m_Cross.GetPosition(), fReach, found);
+        const auto isCovered = [&](float fHeight) {
+            const D3DXVECTOR3 place = hero.m_Cross.GetPosition() + D3DXVECTOR3(0, fHeight, 0), way = camera.m_Cross.GetPosition() - place;
+            const float fLength = std::hypot(way.x, way.z);
+            return std::any_of(found.begin(), found.end(), [&](const CSmartPtr& hUnit) {
+                CQmGameObject& unit = *ToUnit(hUnit);
+                const D3DXVECTOR3 there = unit.m_Cross.GetPosition() - place;
+                const float fBefore = (there.x * way.x + there.z * way.z) / fLength, fView = way.y * fBefore / fLength;
+                return &unit != &hero && !unit.IsDead() && fBefore > fHalfWidth && fView > there.y && fView < there.y + unit.m_vBoxSize.y &&
+                       std::abs(there.x * way.z - there.z * way.x) / fLength < fHalfWidth;
+            });
+        };
+        return isCovered(165) && isCovered(120);
+    }
+
     void CountCrowded()
     {
         constexpr float fInside = 45;   // of bodies of 70
@@ -84,6 +111,7 @@ private:
     }
 
     int m_nUpdates = 0, m_nPeace = 0, m_nLongestPeace = 0;
+    int m_nHidden = 0, m_nLongestHidden = 0;
     int m_nCounts = 0, m_nCrowded = 0, m_nMostCrowded = 0;
 };
 

@@ -99,6 +99,34 @@ TEST_F(Camera, SeesHimOverARidgeAndNoGroundIsCutAway)
     EXPECT_NEAR(Length(GetWay()), 300, 1);
 }
 
+/// Riders pass before him, and one stops there.
+TEST_F(Camera, RisesOverWhoHidesHim)
+{
+    AddTroop("Riders", RIDER, FRIENDS, 9000, 9000).nHorse[0] = HORSE;
+    Start();
+    Run(60);
+    const auto getAngle = [] { return std::asin(GetWay().y / Length(GetWay())); };
+    const float fChosen = getAngle();
+    const CQmTroopObject& riders = Troop("Riders");
+    const CQmGameObject& rider = *ToUnit(riders.GetUnit(0));
+    CQmGameObject& horse = *ToUnit(rider.m_Horse);
+    const D3DXVECTOR3 hero = Hero().m_Cross.GetPosition(), before = hero + GetWay() * 0.15f;
+    horse.PlaceOnWorld(before.x, before.z);
+    Run(6);
+    EXPECT_LT(getAngle(), fChosen + 0.1f);   // calm
+    for (int i = 0; i < 54; ++i) {
+        horse.PlaceOnWorld(before.x, before.z);
+        Run(1);
+    }
+    const D3DXVECTOR3 head = hero + D3DXVECTOR3(0, 165, 0), way = GetEye() - head;
+    const float fShare = std::hypot(before.x - hero.x, before.z - hero.z) / std::hypot(way.x, way.z);
+    EXPECT_GT(head.y + way.y * fShare, rider.m_Cross.m_Position.y + 100);   // over the rider's head
+    EXPECT_NEAR(Length(GetWay()), 1000, 1);
+    horse.PlaceOnWorld(9000, 9000);
+    Run(120);
+    EXPECT_NEAR(getAngle(), fChosen, 0.01f);
+}
+
 TEST_F(Camera, GlidesBehindANewTarget)
 {
     Start();
