@@ -208,6 +208,11 @@ bool CQmWorld::HasShortWay(const vector2& from, const vector2& to) const
     return ::HasShortWay([this](float x, float z) { return GetAttribute(x, z); }, from, to);
 }
 
+vector2 CQmWorld::GetLastOpenPlace(const vector2& from, const vector2& to) const
+{
+    return ::GetLastOpenPlace([this](float x, float z) { return GetAttribute(x, z); }, from, to);
+}
+
 bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)
 {
     if (!pArea)

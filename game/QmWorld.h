@@ -65,10 +65,11 @@ public:
     BYTE GetAttribute(float x, float z) const;
     BYTE GetAttributeAt(int nColumn, int nRow) const;
     /// All bits that are set in a square of cells, which reaches nCells to each side of its middle.
+    BYTE GetAttributesAround(int nColumn, int nRow, int nCells) const;
     // Over open cells, whatever the navigation mesh leaves out: straight ahead, or on a little way round
     bool IsWayFree(const vector2& from, const vector2& to) const;
     bool HasShortWay(const vector2& from, const vector2& to) const;
-    BYTE GetAttributesAround(int nColumn, int nRow, int nCells) const;
+    vector2 GetLastOpenPlace(const vector2& from, const vector2& to) const;   // straight ahead
     bool SetAreaAttribute(const TWMapArea* pArea, bool bMark);
     void StampPropAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet);
 

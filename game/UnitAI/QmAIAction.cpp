@@ -2,6 +2,7 @@
 
 #include "QmCorrelation.h"
 #include "QmGameObject.h"
+#include "QmWorld.h"
 #include "mtxlib.h"
 #include "twdiagnostics.h"
 
@@ -56,12 +57,13 @@ int Approach(Arguments a)
     return Element::DONE;
 }
 
-/// Moves a unit so that it stands at the distance from the other one.
+/// Moves a unit so that it stands at the distance from the other one, or where a wall between them begins.
 void Pull(CQmGameObject& moved, const CQmGameObject& other, float fDistance)
 {
     const D3DXVECTOR3 there = other.m_Cross.GetPosition();
     const D3DXVECTOR3 point = there + WayTo(there, moved.m_Cross.GetPosition()) * fDistance;
-    moved.PlaceOnWorld(point.x, point.z);
+    const vector2 open = CQmWorld::GetInstance()->GetLastOpenPlace({there.x, there.z}, {point.x, point.z});
+    moved.PlaceOnWorld(open.x, open.y);
     moved.PlayIdleAnimation(STANDING, 0);
 }
 

@@ -122,10 +122,30 @@ private:
 
 }
 
+static int GetStepCount(const vector2& way) { return int(std::sqrt(DotProduct(way, way)) / (CELL_SIZE / 2)) + 1; }
+
+vector2 GetLastOpenPlace(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
+{
+    const vector2 way = to - from;
+    const int nSteps = GetStepCount(way);
+    vector2 last = from;
+    bool bOpen = false;
+    for (int i = 0; i <= nSteps; ++i) {
+        const vector2 point = from + way * (float(i) / float(nSteps));
+        if (IsWalkable(getCell(point.x, point.y))) {
+            last = point;
+            bOpen = true;
+        } else if (bOpen) {
+            break;
+        }
+    }
+    return last;
+}
+
 bool IsWayFree(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
 {
     const vector2 way = to - from;
-    const int nSteps = int(std::sqrt(DotProduct(way, way)) / (CELL_SIZE / 2)) + 1;
+    const int nSteps = GetStepCount(way);
     for (int i = 1; i < nSteps; ++i) {
         const vector2 point = from + way * (float(i) / float(nSteps));
         if (!IsWalkable(getCell(point.x, point.y)))

@@ -307,7 +307,8 @@ void CQmGameObject::FollowTroop()
         if (m_nFollowCountdown <= 0) {
             m_nFollowCountdown = nFailingChecks;
         } else if (--m_nFollowCountdown == 0) {
-            m_Cross.SetPosition(place.x, Kernel().GetWorldHeightAt(place.x, place.y), place.y);
+            const vector2 open = World().GetLastOpenPlace(GetTroopPlace(pTroop), place);   // never into a rock, where he would stay
+            m_Cross.SetPosition(open.x, Kernel().GetWorldHeightAt(open.x, open.y), open.y);
             m_nFollowCountdown = -1;
             World().MoveUnitInGrid(this);
         }

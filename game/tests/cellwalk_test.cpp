@@ -54,6 +54,23 @@ TEST(CellWalk, ALittleWayRoundLeadsPastAnObstacleButNotALongOne)
     }
 }
 
+TEST(CellWalk, TheLastOpenPlaceLiesBeforeAWall)
+{
+    const struct
+    {
+        const char* szWhat;
+        Picture ground;
+        float fEnd;
+    } cases[] = {
+        {"open ground", {"....."}, 450},   {"a wall", {"..#.."}, 150},          {"a wall at the end", {"....#"}, 350},
+        {"out of a rock", {"#..#."}, 250}, {"nothing but rock", {"#####"}, 50},
+    };
+    for (const auto& c : cases) {
+        const vector2 end = GetLastOpenPlace([&](float x, float z) { return GetCell(c.ground, x, z); }, {50, 50}, {450, 50});
+        EXPECT_NEAR(end.x, c.fEnd, 50) << c.szWhat;
+    }
+}
+
 TEST(CellWalk, WallsStopAStepOrTurnItAside)
 {
     const struct

@@ -103,6 +103,24 @@ TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
     EXPECT_LT(GetWidestGap(troop), 70);
 }
 
+/// There he could neither leave nor be reached, and the battle would never end.
+TEST_F(Troops, FetchWhoIsLostToOpenGroundBesideARock)
+{
+    constexpr int nRockBegins = 45, nRockEnds = 60;
+    for (int x = nRockBegins; x < nRockEnds; ++x)
+        for (int z = 40; z < 90; ++z)
+            m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    AddTroop("Company", SPEARMAN, FRIENDS, 4400, 6500);
+    Start();
+    CQmGameObject& lost = *ToUnit(Troop("Company").GetUnit(0));
+    lost.m_vTroopOffset = {800, 0};
+    lost.PlaceOnWorld(20000, 20000);
+    Run(370);
+    const D3DXVECTOR3 place = lost.m_Cross.GetPosition();
+    EXPECT_LT(Troop("Company").GetDistance({place.x, place.z}), 1000);
+    EXPECT_EQ(CQmWorld::GetInstance()->GetAttribute(place.x, place.z), GROUND_OPEN) << place.x << ", " << place.z;
+}
+
 TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
 {
     constexpr int nCells = 10;   // of a square
