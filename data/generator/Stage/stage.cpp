@@ -37,6 +37,7 @@ private:
     const PropKind& GetKind(Script& script) const;
 
     void Place(const PropKind& kind, TWMapProp prop, float up);
+    void BlockCrags();
     void BlockUnder(float x, float z, float fCosine, float fSine);
     void Stamp(const PropKind& kind, const TWMapProp& prop);
     void PaintGround(Output& output);
@@ -67,8 +68,42 @@ Stage::Stage(const std::filesystem::path& path, const std::filesystem::path& sou
             m_Map.m_vecAttrCell.push_back(m_Land.IsBlocked((float(x) + 0.5f) * ATTRIBUTE_CELL_SIZE, (float(z) + 0.5f) * ATTRIBUTE_CELL_SIZE)
                                               ? GROUND_BLOCKED
                                               : GROUND_OPEN);
+    BlockCrags();
     while (!script.IsEnd())
         ReadStage(script);
+}
+
+/// Blocks what troops can't get to because it is narrow or small, such as ledges and the tops of crags: heroes would lose their way
+/// there, or hide from everybody.
+void Stage::BlockCrags()
+{
+    constexpr size_t nSmall = 500;   // cells
+    const int nWidth = m_Map.m_nAttrWidth, nHeight = m_Map.m_nAttrHeight;
+    const auto eachAround = [&](int nCell, auto enter) {
+        for (int z = std::max(nCell / nWidth - 1, 0); z <= std::min(nCell / nWidth + 1, nHeight - 1); ++z)
+            for (int x = std::max(nCell % nWidth - 1, 0); x <= std::min(nCell % nWidth + 1, nWidth - 1); ++x)
+                enter(z * nWidth + x);
+    };
+    std::vector<BYTE> cells(m_Map.m_vecAttrCell.size(), GROUND_BLOCKED);
+    std::vector<bool> wide(cells.size(), true);   // and not yet looked at
+    for (int i = 0; i < int(cells.size()); ++i)
+        if (m_Map.m_vecAttrCell[i] == GROUND_BLOCKED)
+            eachAround(i, [&](int n) { wide[n] = false; });
+    for (int i = 0; i < int(cells.size()); ++i) {
+        std::vector<int> place;
+        const auto enter = [&](int n) {
+            if (wide[n])
+                place.push_back(n);
+            wide[n] = false;
+        };
+        enter(i);
+        for (size_t n = 0; n < place.size(); ++n)
+            eachAround(place[n], enter);
+        if (place.size() > nSmall)
+            for (const int nCell : place)
+                eachAround(nCell, [&](int n) { cells[n] = GROUND_OPEN; });
+    }
+    m_Map.m_vecAttrCell = cells;
 }
 
 void Stage::ReadStage(Script& script)
