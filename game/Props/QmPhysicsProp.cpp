@@ -14,6 +14,7 @@
 #include "twphysicsmgr.h"
 
 #include <cstring>
+#include <string>
 
 namespace {
 
@@ -76,7 +77,8 @@ CQmBreakableProp::CQmBreakableProp(int nTypeIndex, const PROP_TYPE_DATA& type, c
 {
     {
         const CTwFolder folder("Prop");
-        m_pPieces = QmPhysicsLoader::GetPhysicsData(pieces.szName);
+        const std::string name(pieces.szName);
+        m_pPieces = QmPhysicsLoader::GetPhysicsData((name.substr(0, name.rfind('.')) + ".txt").c_str());
     }
 
     const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX));
@@ -142,7 +144,10 @@ void CQmBreakableProp::Shatter()
     m_bBroken = true;
     m_nLooseUpdates = LOOSE_UPDATES;
     ReleaseActor();
-    CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), m_Frame, false);   // units walk over the pieces
+    // Units walk over the pieces. A map blocks as many cells for a prop of any size.
+    D3DXMATRIX pose = m_Frame.GetMatrix();
+    RemoveScale(pose);
+    CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), pose, false);
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());
     auto* pPieces = ToKind<CTwClothObject>(Kernel().GetObject(m_nObjectIndex));
@@ -167,7 +172,8 @@ void CQmBreakableProp::AddForce(const D3DXVECTOR3& speed)
 {
     Break();
     m_nLooseUpdates = LOOSE_UPDATES;
-    Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_CLOTH_SCATTER, intptr_t(&speed));
+    if (m_nObjectIndex != -1)
+        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_CLOTH_SCATTER, intptr_t(&speed));
 }
 
 // Bridges

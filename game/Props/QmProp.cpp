@@ -51,6 +51,8 @@ CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
 void CQmProp::Render()
 {
     constexpr float fStep = 0.1f;
+    if (m_nObjectIndex == -1)
+        return;
     m_fAlpha += std::clamp(m_fWantedAlpha - m_fAlpha, -fStep, fStep);
     m_fWantedAlpha = 1;
     if (m_fAlpha < 1) {

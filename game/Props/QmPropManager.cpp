@@ -266,14 +266,27 @@ void CQmPropManager::DebugRenderCollisionMeshes()
 
 // Ground cells
 
+/// The neighbours of a cell that opens are no longer cut diagonally: that takes two blocked ones.
+static void OpenCorners(int nColumn, int nRow, int nColumns, int nRows, BYTE* pCells)
+{
+    for (const auto [x, z] : {POINT{nColumn - 1, nRow}, {nColumn + 1, nRow}, {nColumn, nRow - 1}, {nColumn, nRow + 1}}) {
+        if (x < 0 || z < 0 || x >= nColumns || z >= nRows)
+            continue;
+        if (BYTE& nCell = pCells[size_t(z) * nColumns + x]; IsGroundCorner(nCell))
+            nCell = GROUND_OPEN;
+    }
+}
+
 void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells)
 {
     constexpr float fEdge = 35;
     const float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
+    const bool bPassage = pType->nPropType == PROP_TYPE_GATE || pType->nPropType == PROP_TYPE_BRIDGE;   // its sides stay
+    const BYTE nKinds = bPassage ? GROUND_BLOCKED : GROUND_BLOCKED | GROUND_ROUGH;
     const float px = frame.m_Position.x, pz = frame.m_Position.z;
     const int nLeft = int(px / ATTRIBUTE_CELL_SIZE) - pType->nAttrOffsetX, nTop = int(pz / ATTRIBUTE_CELL_SIZE) + pType->nAttrOffsetZ;
     for (int i = 0; i < pType->nAttrWidth * pType->nAttrHeight; ++i) {
-        if (!(pType->pAttrCells[i] & GROUND_BLOCKED))
+        if (!(pType->pAttrCells[i] & nKinds))
             continue;
         const float dx = (nLeft + i % pType->nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - px;
         const float dz = (nTop - i / pType->nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - pz;
@@ -282,8 +295,11 @@ void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross&
             const float fColumn = (x + sample[0]) / ATTRIBUTE_CELL_SIZE, fRow = (z + sample[1]) / ATTRIBUTE_CELL_SIZE;
             if (fColumn < 0 || fRow < 0 || fColumn >= nColumns || fRow >= nRows)
                 continue;
-            BYTE& nCell = pCells[size_t(fRow) * nColumns + size_t(fColumn)];
-            nCell = BYTE(bSet ? nCell | GROUND_BLOCKED : nCell & ~(GROUND_BLOCKED | GROUND_PASSAGE));
+            const int nColumn = int(fColumn), nRow = int(fRow);
+            BYTE& nCell = pCells[size_t(nRow) * nColumns + nColumn];
+            nCell = BYTE(bSet ? nCell | GROUND_BLOCKED : nCell & ~(nKinds | GROUND_PASSAGE));
+            if (!bSet)
+                OpenCorners(nColumn, nRow, nColumns, nRows, pCells);
         }
     }
 }

@@ -1,6 +1,7 @@
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
+#include "QmProp.h"
 #include "QmWorld.h"
 #include "d3d9window.h"
 #include "testing/linkfiles.h"
@@ -17,6 +18,7 @@ protected:
         GetCurrentDirectoryA(MAX_PATH, szDirectory);
         m_OldDirectory = szDirectory;
         LinkFiles(RUN_DIR "/data", Linux("data"));
+        std::filesystem::remove(Linux("data/prop/Crate_BR.bin"));   // its compiled form, which a game left there
         SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
         TwResetAsserts();
     }
@@ -32,7 +34,7 @@ protected:
         Write("data/" + file, "#%&(" + content.substr(4, content.size() / 2));
     }
 
-    /// Starts the game and Greyford, and draws its first moments. Returns what was printed on the terminal.
+    /// Starts the game and Greyford, breaks a crate and draws the first moments. Returns what was printed on the terminal.
     std::string Play()
     {
         const HWND hWindow = reinterpret_cast<HWND>(1);
@@ -42,6 +44,8 @@ protected:
             SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
             for (int i = 0; i < 60; ++i)
                 UpdateGame();
+            if (CQmProp* pCrate = CQmWorld::GetInstance()->m_bLoaded ? CQmWorld::GetInstance()->FindProp("Crate1") : nullptr)
+                pCrate->AddForce({0, 0, 5});
             RenderGame();
             m_nState = g_QMGameData.nGameState;
         }
@@ -65,6 +69,7 @@ protected:
                                                  "char/Soldier/Shield.tm",
                                                  "map/Greyford.twtrg",
                                                  "particle/fall.tpf",
+                                                 "prop/Crate_BR.txt",
                                                  "prop/PropAttr.twattr",
                                                  "set/Dusk.light",
                                                  "sky/sky.skin"};
@@ -89,6 +94,14 @@ TEST_F(DataFiles, ThatAreMissingAreNamedAndTheBattleGoesOn)
     EXPECT_EQ(m_nState, GAME_STATE_PLAY);
     for (const char* szFile : SOME_FILES)
         EXPECT_TRUE(IsNamed(told, szFile)) << szFile;
+}
+
+TEST_F(DataFiles, ACrateWithoutPiecesBreaksAllTheSame)
+{
+    Remove("prop/Crate_BR.txt");
+    const std::string told = Play();
+    EXPECT_TRUE(IsNamed(told, "prop/Crate_BR.txt")) << told;
+    EXPECT_EQ(told.find("Assert"), std::string::npos) << told;
 }
 
 TEST_F(DataFiles, ThatAreDamagedAreNamedAndTheBattleGoesOn)

@@ -4,6 +4,7 @@
 #include "QmItem.h"
 #include "QmOrb.h"
 #include "QmProjectile.h"
+#include "QmPropManager.h"
 #include "QmTroopAIObject.h"
 #include "QmWorld.h"
 #include "battlefield.h"
@@ -262,6 +263,40 @@ TEST_F(Props, HeroSmashesACrate)
     EXPECT_TRUE(IsOpen(550, 650));
     EXPECT_FALSE(World().FindProp("Behind")->IsBroken());
     EXPECT_FALSE(IsOpen(550, 350));
+}
+
+TEST(PropGround, OpensUnderAllThatBreaksButOnlyInTheWayOfAGate)
+{
+    PROP_TYPE_DATA type;
+    type.pAttrCells = {GROUND_ROUGH, GROUND_BLOCKED, GROUND_ROUGH};
+    type.nAttrWidth = 3;
+    type.nAttrHeight = type.nAttrOffsetX = 1;
+    CTwCross frame;
+    frame.SetPosition(250, 0, 50);
+    for (const auto [nType, nSide] : {std::pair(PROP_TYPE_NORMAL, GROUND_OPEN), {PROP_TYPE_GATE, GROUND_ROUGH}}) {
+        type.nPropType = nType;
+        std::vector<BYTE> ground = {GROUND_OPEN, GROUND_ROUGH, GROUND_BLOCKED, GROUND_ROUGH, GROUND_OPEN};
+        CQmPropManager::StampAttribute(&type, frame, false, 5, 1, ground.data());
+        EXPECT_EQ(ground, (std::vector<BYTE>{GROUND_OPEN, BYTE(nSide), GROUND_OPEN, BYTE(nSide), GROUND_OPEN})) << nType;
+    }
+}
+
+TEST_F(Props, CratesOfGreyfordLeaveNoUnseenWall)
+{
+    StartGreyford();
+    const D3DXVECTOR3 camp(12250, 0, 3000);
+    std::vector<CQmProp*> props;
+    World().GetPropsInRange(camp, 1000, props);
+    std::erase_if(props, [](const CQmProp* pProp) { return !pProp->IsBreakable(); });
+    ASSERT_EQ(props.size(), 4u);
+    for (CQmProp* pProp : props)
+        EXPECT_FALSE(IsOpen(pProp->m_vPos.x, pProp->m_vPos.z));
+    for (CQmProp* pProp : props)
+        pProp->Break();
+    for (const CQmProp* pProp : props)
+        for (const float dx : {-100.0f, 0.0f, 100.0f})
+            for (const float dz : {-100.0f, 0.0f, 100.0f})
+                EXPECT_EQ(World().GetAttribute(pProp->m_vPos.x + dx, pProp->m_vPos.z + dz), 0) << dx << ", " << dz;
 }
 
 TEST_F(Props, OnlyAHeavyBlowFellsTheBridgeUnderTheHero)

@@ -92,8 +92,10 @@ bool LoadTokens(const char* szName, CTokenArray& tokens)
     const int nStamp = GetFileStamp(text.c_str());   // -1, any binary will do, without a text
     if (GetFileStamp(binary.c_str()) != -1 && tokens.LoadBinary(binary.c_str(), nStamp))
         return true;
-    if (nStamp == -1)
-        return TwAssert(false, "Binary 파일없음");
+    if (nStamp == -1) {
+        TwConsolePrint("Binary 파일없음: %s", text.c_str());
+        return false;
+    }
     CTokenList list;
     if (!ParseText(text, list, "Physics Objects Info File Not Found!!!\n", "Physics Objects Info Process Failed!!!\n"))
         return false;
@@ -245,7 +247,7 @@ void QmPhysicsLoader::LoadPhysicsObjectInfo(const char* szName, PHYSICS_DATA_CON
         }
     }
     if (reader.HasFailed())
-        TwDebugPrint("Invalid Physics Objects Info!!!\n");
+        TwDebugPrint("Invalid Physics Objects Info!!! %s\n", szName);
 }
 
 void QmPhysicsLoader::LoadCollisionMeshInfo(const char* szName, std::vector<CollisionMeshInfo>* pData)
