@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+/// As SaveTextFile, in the code that text editors expect.
+bool SaveTextReport(const char* szPath, const std::string& text);
 /// Opens a report in the user's text editor and goes on; tells the user when that fails.
 void ShowTextReport(const char* szPath);
 

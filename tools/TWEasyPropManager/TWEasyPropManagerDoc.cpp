@@ -34,8 +34,7 @@ CTWEasyPropManagerDoc::CTWEasyPropManagerDoc()
       m_Preview(m_strStartFolder)
 {
     AfxGetApp()->m_strDocumentFolder = m_strWorkPath;
-    if (!m_strWorkPath.empty())
-        AddNewSkins(m_strWorkPath);
+    AddNewSkins();
 }
 
 CTWEasyPropManagerDoc::~CTWEasyPropManagerDoc() = default;
@@ -63,6 +62,19 @@ PropSkinInfo* CTWEasyPropManagerDoc::FindSkin(const char* szName, int* pIndex) c
     if (pIndex)
         *pIndex = skin == m_Skins.end() ? -1 : int(skin - m_Skins.begin());
     return skin == m_Skins.end() ? nullptr : skin->get();
+}
+
+PropSkinInfo* CTWEasyPropManagerDoc::FindBroken(const PropSkinInfo& skin)
+{
+    PropSkinInfo* pBroken = FindSkin(GetBrokenName(skin.strSkinName).c_str());
+    if (!pBroken || !pBroken->bRegistered)
+        return nullptr;
+    if (pBroken->nBufferIndex == -1) {
+        pBroken->nBufferIndex = FindFreeBufferIndex(0, 0);
+        RegisterBufferIndex(pBroken->nBufferIndex, pBroken->strSkinName);
+        FindView<CTWPropInfoListView>()->Fill();
+    }
+    return pBroken;
 }
 
 PropSkinInfo* CTWEasyPropManagerDoc::FindByBufferIndex(int nBufferIndex) const
@@ -175,10 +187,12 @@ int CTWEasyPropManagerDoc::FindFreeBufferIndex(int nFrom, int nTo) const
     return -1;
 }
 
-int CTWEasyPropManagerDoc::AddNewSkins(const CString& strFolder)
+int CTWEasyPropManagerDoc::AddNewSkins()
 {
     const size_t nBefore = m_Skins.size();
-    for (const CString& strName : ListFiles(strFolder + "\\*.skin")) {
+    if (m_strWorkPath.empty())
+        return 0;
+    for (const CString& strName : ListFiles(m_strWorkPath + "\\*.skin")) {
         if (FindSkin(strName.c_str()))
             continue;
         m_Skins.push_back(std::make_unique<PropSkinInfo>());
@@ -222,7 +236,7 @@ void CTWEasyPropManagerDoc::ChangeFolder(const CString& strFolder)
     SetTitle("Untitled");
     m_strSkinList.clear();
     m_bListModified = false;
-    AddNewSkins(strFolder);
+    AddNewSkins();
     if (auto* pList = FindView<CTWPropInfoListView>())
         pList->Fill();
 }
@@ -239,7 +253,7 @@ void CTWEasyPropManagerDoc::OnPathSet()
     const bool bSame = _stricmp(dialog.m_strPath.c_str(), m_strWorkPath.c_str()) == 0;
     const int nAnswer = bSame ? AfxMessageBox(szSame, MB_YESNOCANCEL | MB_ICONQUESTION) : IDNO;
     if (nAnswer == IDYES)
-        AfxMessageBox((std::to_string(AddNewSkins(dialog.m_strPath)) + "개의 skin을 추가하였습니다.").c_str());
+        AfxMessageBox((std::to_string(AddNewSkins()) + "개의 skin을 추가하였습니다.").c_str());
     else if (nAnswer == IDNO && SaveModified())
         ChangeFolder(dialog.m_strPath);
 }
@@ -283,6 +297,8 @@ bool CTWEasyPropManagerDoc::OnOpenDocument(const char* szPath)
     m_bAttrFileLoaded = true;
     SetModifiedFlag(false);
     m_Preview.ShowProp(m_Preview.GetProp());
+    if (m_nLostGrids > 0 && m_nLostGrids == int(file.m_vecRecord.size()))
+        AfxMessageBox("No group has the props of this file. Open Skinlist.txt, which opens it again.");
     return true;
 }
 
@@ -348,6 +364,7 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
     }
     NoteFile(strPath.c_str());
     const CString strFolder = strPath.substr(0, strPath.rfind('\\'));
+    AddNewSkins();
     if (m_Skins.empty())   // no folder was chosen yet, or it is gone
         ChangeFolder(strFolder);
     m_strSkinList = strPath;
@@ -367,7 +384,7 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
 void CTWEasyPropManagerDoc::WriteReport(const char* szFile, const CString& strText) const
 {
     const CString strPath = m_strStartFolder + '\\' + szFile;
-    if (SaveFiles(strPath, [&] { return SaveBinaryFile(strPath.c_str(), strText.data(), strText.size()); }))
+    if (SaveFiles(strPath, [&] { return SaveTextReport(strPath.c_str(), strText); }))
         ShowTextReport(strPath.c_str());
 }
 
@@ -390,10 +407,11 @@ bool CTWEasyPropManagerDoc::SaveSkinList()
     m_bListModified = false;
     if (AfxMessageBox("Skinlist file을 저장하였습니다.\r\nlist를 Binary파일로 저장하시겠습니까?", MB_YESNO | MB_ICONQUESTION) == IDYES)
         SaveSkinListBinary();
-    CString strUnused = "** Prop 폴더에 있으나, 등록 안된 Prop 들 **\r\n\r\n";
+    AddNewSkins();
+    CString strUnused = "** Prop 폴더에 있으나, 등록 안된 Prop 들 **\n\n";
     for (const auto& pSkin : m_Skins) {
         if (!pSkin->bRegistered)
-            strUnused += pSkin->strSkinName + "\r\n";
+            strUnused += pSkin->strSkinName + '\n';
     }
     WriteReport("UnusedProps.txt", strUnused);
     return true;
@@ -425,18 +443,18 @@ void CTWEasyPropManagerDoc::OnLinkBrSkin()
             pSkin->nBroken = 0;
             continue;
         }
-        PropSkinInfo* pBroken = FindSkin(GetBrokenName(pSkin->strSkinName).c_str());
+        PropSkinInfo* pBroken = FindBroken(*pSkin);
         pSkin->nLinkID = pBroken ? pBroken->nBufferIndex : -1;
         pSkin->nBroken = pBroken != nullptr;
         if (!pBroken)
             continue;
         pBroken->nLinkID = pSkin->nBufferIndex;
         strLinks += "P: [" + pSkin->strSkinName + "][" + std::to_string(pSkin->nBufferIndex) + "] \t\t C: [" + pBroken->strSkinName + "][" +
-                    std::to_string(pBroken->nBufferIndex) + "]\r\n";
+                    std::to_string(pBroken->nBufferIndex) + "]\n";
     }
     OnLinksChanged();
     if (!strLinks.empty())
-        WriteReport("EPM_BRResult.txt", "** 연결된 Skin들 **\r\n\r\n" + strLinks);
+        WriteReport("EPM_BRResult.txt", "** 연결된 Skin들 **\n\n" + strLinks);
 }
 
 // The preview

@@ -19,11 +19,15 @@ public:
     bool SaveModified() override;
     void DeleteContents() override;
 
+    /// Models that came into the folder since it was read. Returns how many.
+    int AddNewSkins();
     int GetSkinCount() const { return int(m_Skins.size()); }
     PropSkinInfo* GetSkin(int nIndex) const;   // null: none
     // null: none
     PropSkinInfo* FindSkin(const char* szName, int* pIndex = nullptr) const;   // without regard to case
     PropSkinInfo* FindByBufferIndex(int nBufferIndex) const;
+    /// What the skin changes to when it breaks, if a group has it. It gets a number, by which the skin knows it.
+    PropSkinInfo* FindBroken(const PropSkinInfo& skin);
 
     // Numbers of the game's prop table, by which maps and linked skins know a prop
     static constexpr int BUFFER_COUNT = 3000;
@@ -62,7 +66,6 @@ private:
 
     bool SaveSkinList();
     void SaveSkinListBinary();
-    int AddNewSkins(const CString& strFolder);   // how many
     void ChangeFolder(const CString& strFolder);
     void RedrawPreview() const;
 

@@ -49,9 +49,15 @@ void CTWPropInfoFormView::Refresh()
     m_Fields = pSkin ? *pSkin : PropSkinInfo();
     m_strSkin = m_Fields.strSkinName;
     m_nAttrType = m_Fields.grid.nType == PROP_TYPE_EMPTY ? EMPTY_ROW : m_Fields.grid.nType;
+    ShowFields();
+    m_bChanged = false;
+}
+
+void CTWPropInfoFormView::ShowFields()
+{
     m_bShowing = true;
     UpdateData(false);
-    m_bShowing = m_bChanged = false;
+    m_bShowing = false;
 }
 
 bool CTWPropInfoFormView::OnCommand(WPARAM wParam, LPARAM lParam)
@@ -119,7 +125,7 @@ bool CTWPropInfoFormView::ReadFields()
     if (m_nAttrType != EMPTY_ROW && !GetDoc().IsAttrFileLoaded()) {
         AfxMessageBox("PropAttr.twattr 파일을 로드해야 속성 파일에 입력한 타입이 적용됩니다.");
         m_nAttrType = EMPTY_ROW;
-        UpdateData(false);
+        ShowFields();
     }
     return true;
 }
@@ -131,12 +137,9 @@ void CTWPropInfoFormView::Store(PropSkinInfo& skin)
     const int nBefore = skin.nBufferIndex;
     TWSkinListLine line = m_Fields.MakeLine();
     line.nPropType = m_nAttrType == EMPTY_ROW ? PROP_TYPE_EMPTY : m_nAttrType;
-    if (!doc.PrepareBufferIndex(skin, line.nBufferIndex)) {   // the other values are stored
+    if (!doc.PrepareBufferIndex(skin, line.nBufferIndex))   // the other values are stored
         line.nBufferIndex = m_Fields.nBufferIndex = nBefore;
-        m_bShowing = true;
-        UpdateData(false);
-        m_bShowing = false;
-    }
+    ShowFields();
     if (line.nPropType != skin.grid.nType)
         doc.SetModifiedFlag();
     skin.Read(line);
@@ -160,7 +163,7 @@ void CTWPropInfoFormView::OnFreeIndex()
     if (!ReadFields())
         return;
     m_Fields.nBufferIndex = GetDoc().FindFreeBufferIndex(m_nFrom, m_nTo);
-    UpdateData(false);
+    ShowFields();
     if (PropSkinInfo* pSkin = GetSkin(); pSkin && m_Fields.nBufferIndex != -1)
         Store(*pSkin);
 }
@@ -184,7 +187,7 @@ void CTWPropInfoFormView::OnFindBroken()
     PropSkinInfo* pSkin = GetSkin();
     if (!pSkin || !ReadFields())
         return;
-    PropSkinInfo* pBroken = GetDoc().FindSkin(GetBrokenName(m_strSkin).c_str());
+    PropSkinInfo* pBroken = GetDoc().FindBroken(*pSkin);
     if (pBroken) {
         if (PropSkinInfo* pBefore = GetDoc().FindByBufferIndex(pSkin->nLinkID))
             pBefore->nLinkID = -1;
@@ -192,7 +195,7 @@ void CTWPropInfoFormView::OnFindBroken()
         pBroken->nLinkID = pSkin->nBufferIndex;
     }
     pSkin->nBroken = m_Fields.nBroken = pBroken != nullptr;
-    UpdateData(false);
+    ShowFields();
     GetDoc().SetListModified();
     GetDoc().FindView<CTWPropInfoListView>()->ShowValues();
 }

@@ -29,6 +29,7 @@ private:
     /// Reads the fields; false after the user was told what is wrong with one.
     bool ReadFields();
     void Store(PropSkinInfo& skin);
+    void ShowFields();
 
     int m_nSkin = -1;
     CString m_strSkin, m_strGroup;

@@ -83,7 +83,7 @@ int CTWPropManTreeCtrl::Read(const TWSkinList& list)
         PropSkinInfo* pSkin = doc.FindSkin(line.szName, &nSkin);
         if (!pSkin) {
             ++nMissing;
-            strMissing += CString(line.szName) + ' ' + std::to_string(line.nBufferIndex) + "\r\n";
+            strMissing += CString(line.szName) + ' ' + std::to_string(line.nBufferIndex) + '\n';
             continue;
         }
         const HTREEITEM hGroup = groups.empty() ? TVI_ROOT : groups.back();
@@ -101,7 +101,7 @@ int CTWPropManTreeCtrl::Read(const TWSkinList& list)
     if (!strTaken.empty())
         AfxMessageBox(strTaken.c_str(), MB_OK | MB_ICONWARNING);
     if (nMissing > 0)
-        doc.WriteReport("EPMErrorList.txt", "** Prop 폴더에서 찾을 수 없는 skin들 **\r\n\r\n" + strMissing);
+        doc.WriteReport("EPMErrorList.txt", "** Prop 폴더에서 찾을 수 없는 skin들 **\n\n" + strMissing);
     return nMissing;
 }
 
@@ -253,6 +253,7 @@ void CTWPropManTreeCtrl::OnRegisterSkins()
     const HTREEITEM hGroup = GetSelectedItem();
     if (!hGroup || !IsGroup(hGroup))
         return;
+    GetDoc().AddNewSkins();
     CSkinListDlg dialog(GetSkins(hGroup), this);
     if (dialog.DoModal() != IDOK)
         return;

@@ -57,7 +57,7 @@ void CTWMapToolApp::ShowErrorReport()
         strText += strError + '\n';
     m_Errors.clear();
     const CString strPath = m_strStartFolder + "\\MaptoolErrorReport.txt";
-    if (SaveTextFile(strPath.c_str(), strText))
+    if (SaveTextReport(strPath.c_str(), strText))
         ShowTextReport(strPath.c_str());
     else
         AfxMessageBox((strPath + '\n' + GetErrorText(GetLastError()) + "\n\n" + strText).c_str(), MB_ICONWARNING);

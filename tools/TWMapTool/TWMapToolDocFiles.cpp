@@ -139,7 +139,7 @@ static void ShowReport(const CString& strText)
     const CString strPath = ChooseFile(false, "txt", "", "Text files (*.txt)|*.txt|All Files (*.*)|*.*||");
     if (strPath.empty())
         return;
-    if (SaveFiles(strPath, [&] { return SaveTextFile(strPath.c_str(), strText); }))
+    if (SaveFiles(strPath, [&] { return SaveTextReport(strPath.c_str(), strText); }))
         ShowTextReport(strPath.c_str());
 }
 

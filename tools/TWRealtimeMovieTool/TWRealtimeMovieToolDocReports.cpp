@@ -17,7 +17,7 @@ const CString RULE = CString(RULE_WIDTH, '-') + '\n';
 void ShowReport(const char* szFile, const CString& strText)
 {
     const CString strPath = GetStartFolder() + '\\' + szFile;
-    if (SaveTextFile(strPath.c_str(), strText))
+    if (SaveTextReport(strPath.c_str(), strText))
         ShowTextReport(strPath.c_str());
     else
         ReportFile(strPath, "The file cannot be saved.");

@@ -5,6 +5,7 @@
 #include "resource.h"
 #include "testing/toolfixture.h"
 #include "wholesaves.h"
+#include "wintext.h"
 #include <algorithm>
 
 /// The tool in a start folder with the props of the starter data, whose skin list is open.
@@ -129,12 +130,39 @@ TEST_F(PropTool, PaintsCellsThatAreThereWhenOpenedAgain)
     program.Boxes();
 }
 
+TEST_F(PropTool, LinksAModelThatCameLaterToItsPieces)
+{
+    GuiProgram& program = *m_pProgram;
+    CopyFileA(GetPath("Crate.skin").c_str(), GetPath("통 1.skin").c_str(), true);
+    CopyFileA(GetPath("Crate_BR.skin").c_str(), GetPath("통 1_BR.skin").c_str(), true);
+    ClickRow("Works");
+    program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_REGISTER_SKINS); });
+    const HWND hFree = program.Child(program.Top("Skin List"), IDC_FREE_SKINS);
+    const RECT row = program.Run([=] { return GetListBoxItemRect(hFree, 0); });
+    program.Click(hFree, row.left + 5, row.top + 5);
+    program.Click(hFree, row.left + 5, row.bottom + 5, MK_LBUTTON | MK_SHIFT);
+    program.Run([=] { ClickButton(GetDlgItem(GetParent(hFree), IDC_ADD)); });
+    program.Key(VK_RETURN);
+
+    ClickRow("통 1.skin");
+    const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY));
+    for (const int nButton : {IDC_FREE_INDEX, IDC_FIND_BR})
+        program.Run([=] { ClickButton(GetDlgItem(hForm, nButton)); });
+    ClickRow("통 1_BR.skin");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());   // nothing was typed that it could ask about
+    SaveList("Changed.txt");
+    const CString strList = ReadBytes(GetPath("Changed.txt"));
+    EXPECT_NE(strList.find("22,통 1.skin,0,0,0.000000,1,0,0,0,-1,23,"), CString::npos) << strList;
+    EXPECT_NE(strList.find("23,통 1_BR.skin,0,0,0.000000,0,0,0,0,-1,22,"), CString::npos) << strList;
+    program.Boxes();
+}
+
 TEST_F(PropTool, RegroupsPropsAndKeepsTheirValues)
 {
     GuiProgram& program = *m_pProgram;
     SaveList("Same.txt");
     EXPECT_EQ(ReadBytes(GetPath("Same.txt")), ReadBytes(GetPath("SkinList.txt")));
-    EXPECT_NE(ReadBytes(program.GetFolder() + "\\UnusedProps.txt").find("** Prop"), CString::npos);
+    EXPECT_EQ(ReadBytes(program.GetFolder() + "\\UnusedProps.txt"), ToUtf8("** Prop 폴더에 있으나, 등록 안된 Prop 들 **\r\n\r\n"));
 
     const POINT from = GetRow("Tent.skin"), to = GetRow("Rocks");
     program.Drag(m_hTree, {from, {from.x + 8, from.y - 8}, to});
