@@ -248,7 +248,7 @@ void CCommandBars::AddMenuCommand(QMenu* pPopup, const CMenu::Item& item)
     if (files.empty())
         add(item.nID, ToQt(item.strText))->setEnabled(false);
     for (UINT i = 0; i < files.size(); ++i)
-        add(item.nID + i, "&" + QString::number(i + 1) + " " + ToQt(files[i]).replace('&', "&&"));
+        add(item.nID + i, "&" + QString::number(i + 1) + " " + ToShown(files[i]).replace('&', "&&"));
 }
 
 static void AddPanes(QMenu* pPopup, CToolFrame* pFrame)

@@ -26,6 +26,12 @@ void CEventListDlg::OnOK()
     CDialog::OnOK();
 }
 
+const MsgMap& CAniListDlg::Map()
+{
+    static const MsgMap map{CDialog::Map, {Control<&CAniListDlg::OnOK>(IDC_ANI_LIST, LBN_DBLCLK)}};
+    return map;
+}
+
 CAniListDlg::CAniListDlg(CWnd* pParent) : CDialog(IDD_ANI_LIST, pParent) {}
 
 bool CAniListDlg::OnInitDialog()

@@ -19,6 +19,7 @@ public:
 class CAniListDlg : public CDialog
 {
 public:
+    MESSAGE_MAP;
     explicit CAniListDlg(CWnd* pParent);
     bool OnInitDialog() override;
     void OnOK() override;

@@ -421,10 +421,6 @@ void CTWRealtimeMovieToolDoc::OnToggle(UINT nID)
     if (&bOn == &m_Bridge.m_bCameraView && !bOn)
         m_Scene.SetFieldOfView(m_Scene.GetDefaultFieldOfView());
     ApplyObjectView();
-    RM_COMMAND_PARAM param{};
-    param.nProperty = 1;
-    param.pRecord = m_Bridge.m_bCameraView ? this : nullptr;
-    m_Bridge.SendMovieCommand(RM_CMD_KEEP_CAMERAS, param);
     m_Scene.ApplyView();
     if (IsPlaying())
         return;
@@ -435,6 +431,10 @@ void CTWRealtimeMovieToolDoc::ApplyObjectView()
 {
     m_Bridge.GetMovie()->SetObjectsSelected(m_Scene.m_bBoxes);
     m_Bridge.GetMovie()->SetObjectsBoxCull(m_Scene.m_bCull);
+    RM_COMMAND_PARAM param{};
+    param.nProperty = 1;
+    param.pRecord = m_Bridge.m_bCameraView ? this : nullptr;   // the film shows no cameras
+    m_Bridge.SendMovieCommand(RM_CMD_KEEP_CAMERAS, param);
 }
 
 void CTWRealtimeMovieToolDoc::OnUpdateToggle(CCmdUI* pUI) { pUI->SetCheck(*GetToggle(pUI->m_nID)); }

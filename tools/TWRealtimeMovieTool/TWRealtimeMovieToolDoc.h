@@ -117,7 +117,7 @@ private:
     void OnMovieChanged();
     void ForgetRecord(const MovieEntity& entity);
     int GetSelectedHandle() const;   // of the selected actor or camera in the engine; -1: none
-    void ApplyObjectView();          // boxes and culling, as the user wants them
+    void ApplyObjectView();          // boxes, culling and cameras, as the user wants them
     bool SetRecordName(const MovieEntity& entity, const CString& strName);
 
     // Properties

@@ -3,6 +3,7 @@
 #include "EventDialogs.h"
 #include "PanelWnd.h"
 #include "TWRealtimeMovieToolDoc.h"
+#include "WorkDummyView.h"
 #include "resource.h"
 #include <algorithm>
 #include <cstdlib>
@@ -18,7 +19,10 @@ constexpr COLORREF PENS[] = {RGB(255, 192, 192), RGB(139, 139, 0), RGB(30, 144, 
 constexpr COLORREF BRUSHES[] = {RGB(255, 255, 0), RGB(212, 255, 127), RGB(0, 191, 255), RGB(193, 182, 255)};
 constexpr COLORREF MARKER = RGB(255, 105, 180);
 
-int GetLength(const CRMAct& act) { return act.GetPlayFrames(); }
+int GetLength(const CRMAct& act)
+{
+    return int(std::min<long long>(static_cast<long long>(act.GetPlayFrames()) * act.nLoopCount, CWorkDummyView::LENGTH));
+}
 int GetLength(const CRMFace& face) { return face.nDurationFrames; }
 int GetLength(const CRMBone&) { return 0; }
 int GetLength(const CRMLip& lip)

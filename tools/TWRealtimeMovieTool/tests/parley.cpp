@@ -158,6 +158,26 @@ TEST_F(MovieTool, TheParleyIsMadeSavedAndPlayed)
         });
     };
     expectCounted();
+
+    // the film shows no cameras, nor does the one that is opened next
+    program.Run([] { Doc().SetModifiedFlag(false); });
+    program.ChooseFile(strPath.c_str());
+    program.Command(ID_FILE_OPEN);
+    program.Run([] { CMainFrame::Get()->GetWork()->SeekToCursor(100); });
+    const POINT middle = program.Run([=] {
+        RECT client;
+        ::GetClientRect(hGame, &client);
+        return Middle(client);
+    });
+    const DWORD nScene = program.Pixel(hGame, middle.x, middle.y);
+    program.Run([] {
+        const CTwCross& eye = Doc().m_Scene.m_View.Frame;
+        const D3DXVECTOR4 place = eye.m_Position + eye.m_ZVector * 200;
+        Movie().FindCamera("Across")->Frame.SetPosition(place.x, place.y, place.z);
+        Doc().Redraw();
+    });
+    EXPECT_EQ(program.Pixel(hGame, middle.x, middle.y), nScene);
+
     if (const char* szFolder = getenv("PARLEY_FOLDER"))
         for (const char* szFile : {"Parley.twrtm", "Parley.twpd"})
             std::filesystem::copy_file(ToLinuxPath(GetPath(szFile).c_str()), std::filesystem::path(szFolder) / szFile,

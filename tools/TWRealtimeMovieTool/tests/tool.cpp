@@ -146,12 +146,15 @@ TEST_F(MovieTool, BarsOfTracksAreDraggedAlongTheTime)
     const int nWidth = getBar().right - getBar().left;
     program.Run([&] { items.Zoom(true); });
     EXPECT_NEAR(getBar().right - getBar().left, 2 * nWidth, 1);
+    program.Run([&] { Doc().ApplyProperty(act, PROPERTY_ACT_REPEAT, "3"); });
+    EXPECT_NEAR(getBar().right - getBar().left, 6 * nWidth, 3);
 
     // among the tracks of all kinds, a new one is an act
     program.Run([&] { items.ShowTracks(CPanelItemWnd::TRACKS); });
     program.Click(hItems, CPanelItemWnd::LABEL_WIDTH + 10, 10, MK_RBUTTON);
-    for (const UINT nKey : {VK_DOWN, VK_RETURN, VK_DOWN, VK_RETURN})   // the menu, then the list of animations
+    for (const UINT nKey : {VK_DOWN, VK_RETURN})
         program.Key(nKey);
+    program.DoubleClick(program.Child(program.Top("Ani list"), IDC_ANI_LIST), 5, 25);
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_ACT, "NewObject000").size(); }), 2u);
 }
 
