@@ -426,9 +426,7 @@ struct CTwAniObject::Messages
         CTwBone* pBone = o.m_pAni->GetBoneByName(reinterpret_cast<const char*>(pName));
         if (!TwAssert(pBone, "pBone && \"Invalid Bone Name\""))
             return nullptr;
-        // The bones may show another object's pose by now.
-        o.ApplyAnimation();
-        o.m_pAni->UpdateBones(nullptr);
+        o.PoseBones();
         return pBone->GetWorldMatrix();
     }
 

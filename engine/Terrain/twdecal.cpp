@@ -1,7 +1,5 @@
 #include "twdecal.h"
 #include "3ddevice.h"
-#include "intbox3frustum.h"
-#include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twfolder.h"
 #include "twkernel.h"
@@ -127,12 +125,20 @@ void CTwDecalMgr::AddToBatch(const TW_DECAL& decal, float fAge)
         batch.Indices.push_back(nFirst + nIndex);
 }
 
+/// By any camera: all of them draw the same batches.
+static bool IsSeen(const TwOBB& box)
+{
+    CTwKernel& kernel = Kernel();
+    for (int i = 0; kernel.GetCameraIndex(i) != -1; ++i)
+        if (kernel.IsBoxInCamera(kernel.GetCameraIndex(i), box))
+            return true;
+    return false;
+}
+
 void CTwDecalMgr::Update()
 {
     ++m_nUpdates;
-    const CTwKernel& kernel = Kernel();
-    const CTwCamera* pCamera = kernel.GetCamera(kernel.GetCameraIndex(0));
-    if (!pCamera)
+    if (Kernel().GetCameraIndex(0) == -1)
         return;
     for (TW_DECAL_BATCH& batch : m_Batches) {
         batch.Vertices.clear();
@@ -142,7 +148,7 @@ void CTwDecalMgr::Update()
         const float fAge = decal.nLife == 0 ? 0 : float(m_nUpdates - decal.nCreated) / decal.nLife;
         if (fAge > 1)
             return true;
-        if (TestBoxFrustum(decal.pPatch->Box, pCamera->GetFrustumNear()))
+        if (IsSeen(decal.pPatch->Box))
             AddToBatch(decal, fAge);
         return decal.nLife == 0;
     });

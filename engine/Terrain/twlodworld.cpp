@@ -104,6 +104,7 @@ void CTwLODWorld::RefreshPatch(int nPatch)
         D3DXVECTOR3((nPatch % m_nZonesX + 0.5f) * fPatchSize, (m_Bounds[nPatch].fHighest + m_Bounds[nPatch].fLowest) / 2,
                     (nPatch / m_nZonesX + 0.5f) * fPatchSize);
     FillZone(m_Patches[nPatch].pVertices.get(), nPatch);
+    Kernel().ClearDecals();   // they lie on the old heights
 }
 
 void CTwLODWorld::BuildIndexBuffers()

@@ -222,6 +222,34 @@ TEST_F(TerrainTest, DecalsCoverTheirSquareForTheirTime)
     EXPECT_EQ(ColorAt(MIDDLE, MIDDLE), nGround);
 }
 
+TEST_F(TerrainTest, DecalsLieOnTheGroundAsItIsNow)
+{
+    const auto getMark = [&] {
+        kernel.AddDecal(MIDDLE, MIDDLE, white, 150, 0, 0, 0xFF00FF00, 0);
+        scene.Frame({});
+        return ColorAt(MIDDLE, MIDDLE);
+    };
+    EXPECT_EQ(getMark(), 0x00FF00u);
+    std::fill(heights.begin(), heights.end(), 100);
+    kernel.GetWorld()->RefreshPatch(0);
+    EXPECT_EQ(getMark(), 0x00FF00u);
+    std::fill(heights.begin(), heights.end(), 200);
+    CreateWorld({"white.dds", "white.dds", "white.dds", "white.dds", "white.dds"}, white);
+    EXPECT_EQ(getMark(), 0x00FF00u);
+}
+
+TEST_F(TerrainTest, EachCameraSeesTheDecalsBeforeIt)
+{
+    const D3DXMATRIX eye = *kernel.GetObject(scene.Camera())->GetObjectMatrix();
+    D3DXMATRIX away = eye;
+    away._41 = -100000;
+    kernel.GetObject(scene.Camera())->SetObjectMatrix(&away);
+    kernel.GetObject(kernel.CreateCameraObject(-1, 0, 0, 1, 1, false))->SetObjectMatrix(&eye);
+    kernel.AddDecal(MIDDLE, MIDDLE, white, 150, 0, 0, 0xFF00FF00, 0);
+    scene.Frame({});
+    EXPECT_EQ(ColorAt(MIDDLE, MIDDLE), 0x00FF00u);
+}
+
 TEST_F(TerrainTest, DecalsStayOnTheMap)
 {
     CTwDecalMgr decals;

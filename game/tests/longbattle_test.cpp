@@ -35,7 +35,7 @@ private:
 TEST_F(LongBattle, GoesOnWithoutReportsAndWithoutMoreMemory)
 {
 #ifdef __SANITIZE_ADDRESS__
-    constexpr int updates = 150;   // ten times slower
+    constexpr int nUpdates = 150;   // ten times slower
 #else
     constexpr int nUpdates = 1000;
 #endif

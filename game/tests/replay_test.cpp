@@ -20,7 +20,7 @@ class SameBattle : public Battlefield
 {
 protected:
 #ifdef __SANITIZE_ADDRESS__
-    static constexpr int updates = 2000;   // ten times slower
+    static constexpr int UPDATES = 2000;   // ten times slower
 #else
     static constexpr int UPDATES = 6000;
 #endif
