@@ -215,7 +215,7 @@ struct Sight
     /// The angle, or a higher one under which the head of who stands at the aim is seen over a unit.
     float LookOver(const CQmGameObject& unit, float fAngle) const
     {
-        constexpr float fHead = 25, fNearest = 30, fHalfWidth = 40;
+        constexpr float fHead = 15, fNearest = 30, fHalfWidth = 40;
         const D3DXVECTOR3 place = unit.m_Cross.GetPosition() - vAim;
         const float fBefore = place.x * vSide.x + place.z * vSide.z, fBeside = std::abs(place.x * vSide.z - place.z * vSide.x);
         const bool bHides = fBefore > fNearest && fBeside < fHalfWidth;
