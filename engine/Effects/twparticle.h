@@ -154,6 +154,7 @@ public:
     int m_nIterateBase = -1;   // first of its records in the kernel's iterate buffer
     int m_nStopFrame = -1;     // -1: emits without end
     int m_nFrame = -1;
+    DWORD m_nBorn = 0;   // counts the pool's objects
     float m_fScale = 1;
     bool m_bReleased = false;   // the kernel frees it after its commands
     bool m_bInUse = false;

@@ -26,7 +26,9 @@ int CTwParticlePool::Create()
     if (IsFull())
         return -1;
     const int nHandle = m_Pool.Alloc();
-    Get(nHandle)->m_bInUse = true;
+    CTwParticleObject* pParticle = Get(nHandle);
+    pParticle->m_bInUse = true;
+    pParticle->m_nBorn = ++m_nCreated;
     return nHandle;
 }
 
@@ -136,7 +138,9 @@ void CTwParticlePool::Render(C3DDevice* pDevice, const D3DXMATRIX& camera)
     });
     if (m_Draws.empty())
         return;
-    std::sort(m_Draws.begin(), m_Draws.end(), [](const Draw& a, const Draw& b) { return a.fDistance > b.fDistance; });
+    std::sort(m_Draws.begin(), m_Draws.end(), [](const Draw& a, const Draw& b) {
+        return a.fDistance == b.fDistance ? a.pParticle->m_nBorn < b.pParticle->m_nBorn : a.fDistance > b.fDistance;
+    });
 
     pDevice->SetRenderState(D3DRS_ALPHABLENDENABLE, TRUE);
     pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, TRUE);

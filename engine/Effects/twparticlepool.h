@@ -51,7 +51,7 @@ public:
     }
     void Clear();   // releases every group
 
-    /// Draws what is in front of the camera, from the farthest to the nearest.
+    /// Draws what is in front of the camera, from the farthest to the nearest; at the same place the newest lies in front.
     void Render(C3DDevice* pDevice, const D3DXMATRIX& camera);
 
     /// Reserves consecutive records and returns the index of the first; -1: no room.
@@ -74,6 +74,7 @@ private:
     };
 
     CObjectPoolMng<CTwParticleObject> m_Pool{MAX_OBJECTS};
+    DWORD m_nCreated = 0;
     std::vector<Iterate> m_Iterates;
     std::vector<Draw> m_Draws;   // kept, so that frames allocate nothing
 };

@@ -323,6 +323,29 @@ TEST(Particles, TheFarthestMakeRoomForNewOnes)
     EXPECT_FALSE(kernel.IsParticleObjectAlive(far[597]));
 }
 
+/// The smoke of a fire must not change places with its flames.
+TEST(Particles, TheNewestLieInFrontOfOthersAtTheSamePlace)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nGroup = LoadCloud(kernel, true);
+    const D3DXMATRIX place = At(0, 0, 0);
+    const float dark[] = {0.5f, 1, 1, 1};
+    std::vector<int> clouds;
+    for (int i = 0; i < 40; ++i) {
+        if (i % 3 == 2) {   // its entry is used again
+            kernel.DeleteParticleObject(clouds.front());
+            clouds.erase(clouds.begin());
+        }
+        for (const int nCloud : clouds)
+            kernel.UpdateParticle(nCloud, &place, false, dark);
+        clouds.push_back(kernel.CreateParticleObject(nGroup, true, false, &place, 1, nullptr, false));
+        for (int j = 0; j < 3; ++j)
+            scene.Frame({});
+        EXPECT_EQ(scene.Pixel(100, 75), 0xFF0000u) << i;
+    }
+}
+
 TEST(Particles, OfAnIteratedObjectStayWhereTheyWereBorn)
 {
     EngineScene scene;
