@@ -89,7 +89,7 @@ void CQMFXToolDoc::ForgetProject()
 {
     m_strProject.clear();
     m_strProposed.clear();
-    AfxGetMainWnd()->SetWindowText("QMFXTool");
+    AfxGetMainWnd()->SetWindowText("Untitled - QMFXTool");
 }
 
 bool CQMFXToolDoc::Open(const char* szPath)

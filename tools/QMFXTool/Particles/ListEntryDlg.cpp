@@ -7,6 +7,7 @@
 #include "twdiagnostics.h"
 #include "winpath.h"
 #include "winsystem.h"
+#include "wintext.h"
 
 namespace {
 
@@ -118,7 +119,7 @@ void CListEntryDlg::OnOK()
 {
     UpdateData(true);
     if (m_strPath.find('\\') == std::string::npos)   // typed as Linux writes it
-        m_strPath = ToDrivePath(m_strPath);
+        m_strPath = ToDrivePath(ToUtf8(m_strPath));
     CompletePath(m_strPath);
     const CFXToolManager& manager = Manager();
     const char* szError = m_strPath.empty()           ? "파일 이름을 입력해주세요"

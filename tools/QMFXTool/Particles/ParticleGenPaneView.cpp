@@ -143,7 +143,7 @@ void CParticleGenPaneView::OnDestroy()
 /// The tree and the parameters take what the texture and the buttons leave. In a low window the texture stands beside the tree.
 void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
 {
-    constexpr int nLeastWidth = 480, nLeastHeight = 290, nGap = 6, nLeftWidth = 206, nTreeWidth = 130, nLow = 440;
+    constexpr int nLeastWidth = 480, nLeastHeight = 290, nGap = 6, nLeftWidth = 206, nLow = 440;
     constexpr int nPictureSize = CTexturePreview::SIZE_IN_PIXELS, nBoxTop = 18, nInfoHeight = 46, nButton = 23;
     CFormView::OnSize(nType, cx, cy);
     if (!m_pParameters)
@@ -152,6 +152,7 @@ void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
     const POINT scroll = GetScrollPosition();
     const int nWidth = std::max(cx, nLeastWidth), nHeight = std::max(cy, nLeastHeight);
     const bool bBeside = nHeight < nLow;
+    const int nTreeWidth = std::clamp(nWidth - 350, 130, 160);
     const auto place = [&](UINT nID, int x, int y, int w, int h) { GetDlgItem(int(nID))->MoveWindow(x - scroll.x, y - scroll.y, w, h); };
 
     constexpr int nBoxHeight = nBoxTop + nPictureSize + nInfoHeight + nButton + 2 * nGap;

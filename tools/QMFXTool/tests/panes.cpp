@@ -216,9 +216,9 @@ TEST_F(EffectTool, MakesAParticleGroupFromNothing)
     chooseInMenu(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle", 2);   // Create Particle
     program.Type("new");
     program.Key(VK_TAB);
-    program.Type("new");
+    program.Type("새 불");
     program.Key(VK_RETURN);
-    EXPECT_TRUE(TwFileExists("new.tpf"));
+    EXPECT_TRUE(TwFileExists("새 불.tpf"));
 
     program.Command(ID_WINDOW_GENERATOR);
     const HWND hGenerator = program.Child(program.Main(), IDC_GENERATOR_PANE), hTree = program.Child(hGenerator, IDC_TREE);
