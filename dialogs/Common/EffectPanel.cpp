@@ -42,7 +42,7 @@ CString CEffectPanelDlg::GetTexts() const
 bool CEffectPanelDlg::MayDropTexts()
 {
     return GetTexts() == m_strStart ||
-           AfxMessageBox("Close without saving what was typed?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
+           AfxMessageBox("What was typed is not saved. Go on without it?", MB_YESNO | MB_DEFBUTTON2 | MB_ICONQUESTION) == IDYES;
 }
 
 /// Escape is pressed by mistake more easily than the button that it stands for.
@@ -110,6 +110,8 @@ void CEffectPanelDlg::Load(const char* szPath)
         ReportFile(szPath, "The file cannot be read.", "It is too short.");
         return;
     }
+    if (!MayDropTexts())
+        return;
     for (size_t i = 0; i < record.size(); ++i) {
         if (m_File.fields[i].nType != EffectField::UNUSED)
             memcpy(&m_Values[i], &record[i], sizeof(DWORD));   // the low byte comes first

@@ -49,6 +49,16 @@ TEST(EarthLiftPanel, LoadsADroppedFileAndSavesIt)
     for (const auto& [nID, szText] : fields)
         EXPECT_EQ(program.Text(program.Child(hDialog, nID)), szText) << nID;
 
+    const HWND hCount = program.Child(hDialog, 1000);
+    program.Run([=] { SetWindowTextA(hCount, "5"); });
+    program.DropFiles(hDialog, {strFile});   // the question's answer is No
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(program.Text(hCount), "5");
+    program.Answer(IDYES);
+    program.DropFiles(hDialog, {strFile});
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(program.Text(hCount), "0");
+
     program.DropFiles(hDialog, {program.GetFolder() + "\\short.earth"});
     const std::vector<CString> boxes = program.Boxes();
     ASSERT_EQ(boxes.size(), 1u);

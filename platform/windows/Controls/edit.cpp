@@ -195,7 +195,12 @@ public:
         }
         if (nMessage == WM_KEYDOWN && (wParam == VK_UP || wParam == VK_DOWN) && StepSpinOf(GetHandle(), wParam == VK_UP ? 1 : -1))
             return 0;
-        return EditControl::Process(nMessage, wParam, lParam);
+        if (nMessage == WM_LBUTTONDOWN)
+            m_bEntered = GetFocus() != GetHandle();
+        const LRESULT nResult = EditControl::Process(nMessage, wParam, lParam);
+        if (nMessage == WM_LBUTTONUP && IsAlive() && std::exchange(m_bEntered, false))
+            SelectNumber();
+        return nResult;
     }
 
     CString GetText() const override { return FromQt(m_pEdit->text()); }
@@ -248,6 +253,15 @@ protected:
     }
 
 private:
+    /// A click that enters a number takes all of it, so that typing replaces it.
+    void SelectNumber()
+    {
+        bool bNumber = false;
+        m_pEdit->text().toDouble(&bNumber);
+        if (bNumber && !m_pEdit->hasSelectedText())
+            m_pEdit->selectAll();
+    }
+
     /// What a user may type or paste: the style's letters, up to the limit.
     class Rules : public QValidator
     {
@@ -271,6 +285,7 @@ private:
     };
 
     LineWidget* m_pEdit = nullptr;
+    bool m_bEntered = false;   // by the mouse button that is down
 };
 
 // Several lines

@@ -219,6 +219,26 @@ TEST(Edit, KeepsLimitsAndTakesEditingKeys)
     EXPECT_EQ(program.Text(hText), "w");
 }
 
+TEST(Edit, AClickThatEntersANumberTakesAllOfIt)
+{
+    GuiProgram program;
+    program.Main();
+    HWND hNumber = nullptr, hText = nullptr;
+    program.Run([&] {
+        hNumber = MakeChild(CLASS_EDIT, "0", 0, {10, 10, 200, 32}, 1);
+        hText = MakeChild(CLASS_EDIT, "ab", 0, {10, 40, 200, 62}, 2);
+    });
+    program.Click(hNumber, 2, 10);
+    program.Type("-1.5");
+    EXPECT_EQ(program.Text(hNumber), "-1.5");
+    program.Click(hNumber, 2, 10);
+    program.Type("2");   // where the second click puts the caret
+    EXPECT_EQ(program.Text(hNumber), "2-1.5");
+    program.Click(hText, 2, 10);
+    program.Type("c");
+    EXPECT_EQ(program.Text(hText), "cab");
+}
+
 TEST(Edit, TellsOfChangesAsItsKindDoes)
 {
     GuiProgram program;
