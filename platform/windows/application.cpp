@@ -69,7 +69,8 @@ UINT ToVirtualKey(const QKeyEvent& event)
         return it->second;
     if (const auto it = shiftedDigits.find(nKey); it != shiftedDigits.end() && !nPlace)
         return it->second;
-    return nPlace;
+    constexpr UINT nSomeLetter = 231;   // as remote desktops and screen keyboards send those that no key has
+    return nPlace || event.text().isEmpty() ? nPlace : nSomeLetter;
 }
 
 MSG MakeRecord(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam, QPoint at)

@@ -142,6 +142,13 @@ TEST(Edit, TakesLettersThatTheCodePageLacks)
         EXPECT_EQ(program.Text(hEdit), "x" + umlaut + accent);
         program.Key(VK_BACK);
         EXPECT_EQ(program.Text(hEdit), "x" + umlaut) << "one Backspace takes one letter";
+        program.Run([] {   // as a remote desktop sends it
+            for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+                QKeyEvent event(type, Qt::Key_unknown, Qt::NoModifier, ToQt("한"));
+                QCoreApplication::sendEvent(GetWidget(GetFocus()), &event);
+            }
+        });
+        EXPECT_EQ(program.Text(hEdit), "x" + umlaut + "한");
         program.Run([&] { DestroyWindow(hEdit); });
     }
 }

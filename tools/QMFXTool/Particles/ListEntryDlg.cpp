@@ -113,6 +113,7 @@ void CListEntryDlg::BrowseFile(bool bOpen, const char* szTitle, const char* szFi
     m_strPath = dialog.GetPathName();
     m_strName = dialog.GetFileName();
     UpdateData(false);
+    GetDlgItem(IDC_NAME)->SetFocus();   // Return is OK again
 }
 
 void CListEntryDlg::OnOK()
