@@ -3,8 +3,6 @@
 #include "twdiagnostics.h"
 #include "wintext.h"
 
-#include <string_view>
-
 CTwLanguage g_Language;
 
 namespace {
@@ -41,4 +39,19 @@ int CTwLanguage::GetFileCodePage(const char* szPath)
             if (path.size() == nCode + sizeof "_KOR.txt" - 1 && _strnicmp(szPath + nCode + 1, language.szCode, 3) == 0)
                 return language.nCodePage;
     return CP_KOREAN;
+}
+
+std::string EncodeText(std::string_view utf8, int nCodePage)
+{
+    constexpr size_t nMostBytes = 2;   // of a character; FromUtf8 escapes others for paths
+    std::string text;
+    while (!utf8.empty()) {
+        size_t nBytes = 1;
+        while (nBytes < utf8.size() && (utf8[nBytes] & 0xC0) == 0x80)
+            ++nBytes;
+        const std::string character = FromUtf8(utf8.substr(0, nBytes), nCodePage);
+        text += character.size() > nMostBytes ? "?" : character;
+        utf8.remove_prefix(nBytes);
+    }
+    return text;
 }

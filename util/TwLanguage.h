@@ -1,5 +1,8 @@
 #pragma once
 
+#include <string>
+#include <string_view>
+
 /// The languages that texts exist in; their indices stand in files and in lists on the screen.
 enum TwLanguageIndex
 {
@@ -34,3 +37,6 @@ private:
 };
 
 extern CTwLanguage g_Language;
+
+/// Bytes for a text file of that code page. What the page cannot write becomes "?".
+std::string EncodeText(std::string_view utf8, int nCodePage);

@@ -1,9 +1,12 @@
 // Hand-written files: texts go to the code page of the programs that read them.
+#include "assemble.h"
+
 #include <algorithm>
 #include <fstream>
 #include <iterator>
 #include <stdexcept>
 
+#include "TwLanguage.h"
 #include "maker.h"
 #include "wintext.h"
 
@@ -22,10 +25,22 @@ bool IsGeneratorSource(const fs::path& name)
            std::any_of(std::begin(GENERATOR_FILES), std::end(GENERATOR_FILES), is(name));
 }
 
-/// 0: the file is copied as it is, like all that the tools save in binary form.
+bool IsUtf8(const std::string& text)
+{
+    int nMissing = 0;   // bytes of a character that has begun
+    for (const unsigned char c : text) {
+        const bool bGoesOn = (c & 0xC0) == 0x80;
+        if (bGoesOn != (nMissing > 0))
+            return false;
+        nMissing = bGoesOn ? nMissing - 1 : c >= 0xF0 ? 3 : c >= 0xE0 ? 2 : c >= 0xC0 ? 1 : 0;
+    }
+    return nMissing == 0;
+}
+
+/// 0: the file is copied as it is, like all that the tools save.
 int GetCodePage(const fs::path& name, const std::string& content)
 {
-    if (name.extension() == ".xml" || content.find('\0') != std::string::npos)
+    if (name.extension() == ".xml" || content.find('\0') != std::string::npos || !IsUtf8(content))
         return 0;
     const std::string text = name.generic_string();
     const bool bJapanese = text.starts_with("text/JPN/") || name.stem().string().ends_with("_JPN");
@@ -43,18 +58,22 @@ void AssembleFiles(const fs::path& source, Output& output)
         if (IsGeneratorSource(name))
             continue;
         std::ifstream file(source / name, std::ios::binary);
-        std::string text(std::istreambuf_iterator<char>(file), {});
-        if (const int nCodePage = GetCodePage(name, text)) {
-            const std::string converted = FromUtf8(text, nCodePage);
-            if (ToUtf8(converted, nCodePage) != text)
-                throw std::runtime_error((source / name).string() + ": has characters that code page " + std::to_string(nCodePage) +
-                                         " lacks");
-            text = converted;
-        }
-        output.PutText("data/" + name.generic_string(), text);
+        const std::string text(std::istreambuf_iterator<char>(file), {});
+        output.PutText("data/" + name.generic_string(), ConvertForPrograms(name, text));
     }
 }
 
 const Maker FILES("assemble", AssembleFiles);
 
+}
+
+std::string ConvertForPrograms(const fs::path& name, const std::string& content)
+{
+    const int nCodePage = GetCodePage(name, content);
+    if (!nCodePage)
+        return content;
+    std::string text = EncodeText(content, nCodePage);
+    if (ToUtf8(text, nCodePage) != content)
+        throw std::runtime_error(name.string() + ": has characters that code page " + std::to_string(nCodePage) + " lacks");
+    return text;
 }

@@ -13,6 +13,7 @@
 namespace {
 
 constexpr const char* LIST_NAME = ".made";   // a hash and a name per line
+constexpr const char* UNFINISHED_NAME = ".unfinished";
 
 std::optional<std::vector<BYTE>> ReadBytes(const std::filesystem::path& path)
 {
@@ -58,7 +59,7 @@ Output::Output(std::filesystem::path folder) : m_Folder(std::move(folder))
     std::ifstream list(m_Folder / LIST_NAME);
     std::string name;
     for (Hash nHash; list >> nHash && std::getline(list >> std::ws, name);)
-        m_Earlier[name] = nHash;
+        m_Earlier.emplace(name, nHash);
 }
 
 Output::Hash Output::GetHash(const std::vector<BYTE>& bytes)
@@ -80,17 +81,25 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
         const Hash nOldHash = GetHash(*old);
         if (nOldHash == nHash)
             return;
-        const auto earlier = m_Earlier.find(name);
-        if (earlier == m_Earlier.end() || earlier->second != nOldHash) {
+        if (!m_Earlier.count({name, nOldHash})) {
             std::printf("kept, since it was changed: %s\n", path.c_str());
             return;
         }
     }
     std::filesystem::create_directories(path.parent_path());
-    std::ofstream file(path, std::ios::binary);
-    file.write(reinterpret_cast<const char*>(bytes.data()), std::streamsize(bytes.size()));
-    if (!file.flush())
+    std::ofstream(m_Folder / LIST_NAME, std::ios::app) << nHash << ' ' << name << '\n';
+    Write(path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+void Output::Write(const std::filesystem::path& path, std::string_view bytes) const
+{
+    const std::filesystem::path unfinished = m_Folder / UNFINISHED_NAME;
+    std::ofstream file(unfinished, std::ios::binary);
+    file.write(bytes.data(), std::streamsize(bytes.size()));
+    file.close();
+    if (!file)
         throw std::runtime_error("cannot write " + path.string());
+    std::filesystem::rename(unfinished, path);
 }
 
 void Output::Put(const std::string& name, const std::function<bool(CTwDataStream*)>& write)
@@ -120,7 +129,8 @@ void Output::Finish()
         if (left && GetHash(*left) == nHash)
             std::filesystem::remove(path);
     }
-    std::ofstream list(m_Folder / LIST_NAME);
+    std::string list;
     for (const auto& [name, nHash] : m_Made)
-        list << nHash << ' ' << name << '\n';
+        list += std::to_string(nHash) + ' ' + name + '\n';
+    Write(m_Folder / LIST_NAME, list);
 }

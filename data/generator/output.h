@@ -3,7 +3,9 @@
 #include <functional>
 #include <map>
 #include <mutex>
+#include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "wintypes.h"
@@ -11,7 +13,7 @@
 class CTwDataStream;
 
 /// The start folder that programs run in. Files are written only when they differ, and those that a person or a tool has
-/// changed are kept. Any thread may write.
+/// changed are kept. Any thread may write, and the run may be stopped at any time.
 class Output
 {
 public:
@@ -31,9 +33,10 @@ public:
 private:
     using Hash = unsigned long long;
     static Hash GetHash(const std::vector<BYTE>& bytes);
+    void Write(const std::filesystem::path& path, std::string_view bytes) const;   // all of it or nothing
 
     std::filesystem::path m_Folder;
-    std::map<std::string, Hash> m_Earlier;
+    std::set<std::pair<std::string, Hash>> m_Earlier;   // a stopped run leaves two of a name
     std::map<std::string, Hash> m_Made;
     std::mutex m_Mutex;
 };

@@ -5,7 +5,7 @@
 static int GetCodePage() { return CTwLanguage::GetCodePage(g_Language.GetIndex()); }
 
 CString FromLanguageText(const char* szText) { return FromUtf8(ToUtf8(szText, GetCodePage())); }
-CString ToLanguageText(const CString& strText) { return FromUtf8(ToUtf8(strText), GetCodePage()); }
+CString ToLanguageText(const CString& strText) { return EncodeText(ToUtf8(strText), GetCodePage()); }
 
 bool ContainsText(const CString& strText, const CString& strFind)
 {

@@ -91,7 +91,7 @@ bool CTextTableSet::ChangeAllTexts(const char* szText, Change change)
     return ChangeAll([&](TextTable& table) {
         const auto nLanguage =
             std::find_if(std::begin(m_Tables), std::end(m_Tables), [&](const auto& t) { return t && &*t == &table; }) - m_Tables;
-        return change(table, FromUtf8(utf8, CTwLanguage::GetCodePage(int(nLanguage))).c_str());
+        return change(table, EncodeText(utf8, CTwLanguage::GetCodePage(int(nLanguage))).c_str());
     });
 }
 
