@@ -19,12 +19,14 @@ if [ -z "$program" ]; then
 fi
 build build "$program" data
 
-# Files are named as seen from where the user stands; the program starts beside its data.
-arguments=()
-for argument in "$@"; do
-    [ -e "$start/$argument" ] && [ "${argument#/}" = "$argument" ] && argument=$start/$argument
-    arguments+=("$argument")
-done
 mkdir -p build/run
 cd build/run
+# Files are named as seen from where the user stands, unless only the start folder has them, in any letter case.
+arguments=()
+for argument in "$@"; do
+    if [[ $argument != [/-]* ]] && { [ -e "$start/$argument" ] || [ -z "$(find . -ipath "./${argument%/}" -print -quit)" ]; }; then
+        argument=$start/$argument
+    fi
+    arguments+=("$argument")
+done
 exec "$root/build/bin/$program" "${arguments[@]}"

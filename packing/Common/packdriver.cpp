@@ -2,10 +2,12 @@
 #include "filesave.h"
 #include "printtotext.h"
 #include "winfile.h"
+#include "winpath.h"
 #include "wintext.h"
 
 #include <cstdio>
 #include <cstring>
+#include <filesystem>
 #include <memory>
 #include <zlib.h>
 
@@ -99,7 +101,9 @@ HRESULT ListPackFolder(const std::string& path, std::vector<PackEntry>& entries)
     WIN32_FIND_DATAA found;
     const HANDLE hSearch = FindFirstFileA((path + "\\*").c_str(), &found);
     if (hSearch == INVALID_HANDLE_VALUE) {
-        if (_access((path + "\\.").c_str(), 4) == 0)   // an empty folder
+        std::error_code error;
+        std::filesystem::directory_iterator(ToLinuxPath(path.c_str()), error);
+        if (!error)   // an empty folder
             return S_OK;
         PackError("\n*** Unable to open file %s\n", path.c_str());
         return E_FAIL;

@@ -1,12 +1,15 @@
 #include "ControlTypeView.h"
 #include "FontAttrListView.h"
 #include "MainFrm.h"
+#include "PropertySource.h"
 #include "TwLanguage.h"
 #include "TwUiFontAttrManager.h"
+#include "TwUiPicture.h"
 #include "TwUiToolView.h"
 #include "TwUiTypes.h"
 #include "TwUiUVManager.h"
 #include "resource.h"
+#include "twkernel.h"
 #include <algorithm>
 
 namespace {
@@ -214,10 +217,13 @@ void CControlTypeView::AddTexture()
     const CString strFile = nLocal == IDCANCEL ? CString() : CTwUiToolDoc::ChooseImageFile();
     if (strFile.empty())
         return;
-    if (g_UiUV.AddTexture(strFile.c_str(), nLocal == IDYES) == -1) {
-        MessageBox("The same Texture is becoming the Load already.", "Warning!!", MB_OK | MB_ICONWARNING);
-        return;
-    }
+    const int nPicture = TwUiLoadPicture(MakeDataPath(strFile.c_str(), nLocal == IDYES).c_str());
+    if (nPicture == -1)
+        return ShowWarning("The " + strFile + " there is a problem to the file which is.");
+    const bool bAdded = g_UiUV.AddTexture(strFile.c_str(), nLocal == IDYES) != -1;
+    Kernel().ReleaseTexture(nPicture);
+    if (!bAdded)
+        return ShowWarning("The same Texture is becoming the Load already.");
     CMainFrame::SendToPane(ID_PANE_TEXTURE_LIST, UWM_REFRESH_TEXTURE_LIST);
     CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST);
     CTwUiToolView::Redraw();

@@ -177,8 +177,7 @@ void CSceneListView::OnSelChanged(NMHDR*, LRESULT*)
     m_hCurrent = items.front();
     TwUiWindow* pWindow = GetWindowOf(m_hCurrent);
     TwUiSystem* pSystem = TwUiSystem::GetInstance();
-    if (!pSystem->IsSelected(pWindow))
-        pSystem->m_selection.clear();   // commands go to what was picked here
+    pSystem->m_selection.clear();   // commands go to what was picked here
     pSystem->SetFocusWindow(pWindow);
     CTwUiToolView::Redraw();
     CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, WPARAM(pWindow ? pWindow->GetHWnd() : 0));

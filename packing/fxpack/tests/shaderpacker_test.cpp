@@ -105,6 +105,7 @@ TEST_F(FxPack, FailuresNameTheFileAndLeaveNoArchive)
     } cases[] = {
         {{Drive("src"), Drive("out")}, HRESULT(0xBAADF00D), "Torn.fx"},
         {{Drive("missing"), Drive("out")}, E_FAIL, "missing"},
+        {{Drive("src/Good.fx"), Drive("out")}, E_FAIL, "Good.fx"},   // no folder
         {{"/?", "x"}, E_INVALIDARG, ""},
         {{Drive("src")}, E_INVALIDARG, ""},
     };

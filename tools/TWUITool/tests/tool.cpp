@@ -108,6 +108,19 @@ protected:
             CTwUiToolView::NotifySelection();
         });
     }
+    /// As the user's mouse does in the scene list.
+    void Pick(const char* szName)
+    {
+        const HWND hTree = m_pProgram->Child(m_pProgram->Pane(ID_PANE_SCENE_LIST), IDC_TREE);
+        const RECT row = m_pProgram->Run([=] {
+            const auto* pTree = static_cast<CTreeCtrl*>(CWnd::FromHandle(hTree));
+            HTREEITEM hItem = pTree->GetChildItem(pTree->GetChildItem(pTree->GetRootItem()));
+            while (pTree->GetItemText(hItem) != szName)
+                hItem = pTree->GetNextSiblingItem(hItem);
+            return pTree->GetItemRect(hItem, true);
+        });
+        m_pProgram->Click(hTree, row.left + 5, row.top + 5);
+    }
     CString Title() { return m_pProgram->Text(m_pProgram->Main()); }
 };
 
@@ -220,6 +233,8 @@ TEST_F(UiTool, CopiesAndAlignsWhatIsSelected)
     SetProperty("Add Pos X", "10");
     SetProperty("Add Pos X", "15");   // five more
     EXPECT_EQ(rect("OptionValue1")[0], reference[0] + 15);
+    Pick("OptionCaption1");
+    EXPECT_EQ(GetProperty("Name"), "OptionCaption1");   // it alone
 
     Select({"Option"});
     program.Run([] { Find("Option")->SetRect(7, 7, 500, 300); });
@@ -391,8 +406,21 @@ TEST_F(UiTool, CutsPiecesOutOfATexture)
     EXPECT_TRUE(isClosed(ID_PANE_SCENE_LIST));
     EXPECT_FALSE(isClosed(ID_PANE_TEXTURE_LIST));
     const HWND hBox = program.Child(program.Pane(ID_PANE_OPERATION_TYPE), IDC_TOOLBOX);
-    const RECT item = program.Run([=] { return static_cast<CToolBox*>(CWnd::FromHandle(hBox))->GetItemRect(4); });
-    program.Click(hBox, item.left + 30, item.top + 5);
+    const auto clickItem = [&](int nItem) {
+        const RECT item = program.Run([=] { return static_cast<CToolBox*>(CWnd::FromHandle(hBox))->GetItemRect(nItem); });
+        program.Click(hBox, item.left + 30, item.top + 5);
+    };
+    WriteBytes(GetPath("Interface\\Torn.dds"), "no picture");
+    for (const auto& [szFile, szReason] :
+         {std::pair("Torn.dds", "Torn.dds there is a problem"), {"MenuPage.dds", "becoming the Load already"}}) {
+        program.ChooseFile(GetPath((CString("Interface\\") + szFile).c_str()).c_str());
+        program.Answer(IDNO);   // the same picture in all languages
+        clickItem(2);
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 2u) << szFile;
+        EXPECT_NE(boxes[1].find(szReason), CString::npos) << boxes[1];
+    }
+    clickItem(4);
     program.Drag(View(), {{30, 20}, {50, 50}, {90, 60}});
     EXPECT_EQ(GetProperty("Width"), "60");
     SetProperty("U1", "95");   // beyond the other edge
