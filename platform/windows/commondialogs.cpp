@@ -174,7 +174,7 @@ int CFileDialog::DoModal()
     if (ServeDialog(dialog) != QDialog::Accepted)
         return IDCANCEL;
     for (const QString& file : dialog.selectedFiles())
-        m_Paths.push_back(ToDrivePath(file.toStdString()));
+        m_Paths.push_back(ToDrivePath(QDir::cleanPath(file).toStdString()));
     if (!m_Paths.empty())
         SetLastFile(m_Paths[0]);
     m_nFilter = int(filters.indexOf(dialog.selectedNameFilter())) + 1;

@@ -76,4 +76,5 @@ void CTwFxListView::OnDoubleClick(NMHDR* pHeader, LRESULT*)
     if (pEditor->SaveFx())
         pEditor->LoadFx(nRow, false);
     CTwMainTabView::GetInstance()->ActivateFxEditor();
+    pEditor->SetFocus();
 }

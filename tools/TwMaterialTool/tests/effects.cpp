@@ -16,6 +16,7 @@ TEST_F(MaterialTool, CompilesAnEffectAndAppliesIt)
         EnsureListItemVisible(hList, nRow);
         return GetListItemRect(hList, nRow, false);
     });
+    program.Run([] { CTwMainTabView::GetInstance()->ActivateFxEditor(); });   // what is typed reaches it nonetheless
     program.DoubleClick(hList, row.left + 20, row.top + 5);
     const HWND hEditor = program.Run([] { return CTwFxRichEditView::GetInstance()->m_hWnd; });
     const CString strPath = GetPath("Material\\Diffuse.fx");
