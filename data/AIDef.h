@@ -59,7 +59,7 @@ enum CONDITION
 
 enum ACTION
 {
-    DO_WAIT,                   // updates, 60 a second
+    DO_WAIT,                   // updates, 60 a second: so long this element rests
     DO_ANI,                    // attribute, animation, which of them, 1 at once
     DO_APPROACH,               // attribute, animation, which of them, distance to keep, speed or -1.0
     DO_PULL_SELF,              // distance from the target
@@ -82,8 +82,9 @@ enum ACTION
     DO_ENGAGE_MEMORY,          // place in the memory, 1 or 0
     DO_SET_VALUE,              // value of the unit
     DO_CHARGE,                 // 0 0
-    DO_CIRCLE,                 // attribute, animation, which of them, speed or -1.0, degrees, distance from the target
-    DO_STOP_RUN,
+    DO_CIRCLE,                 // attribute, animation, which of them, speed or -1.0, degrees, distance from the target:
+                               // 0 degrees lead behind it, 180 away from it
+    DO_STOP_RUN,               // the elements below have no turn
     DO_TO_PLACE,               // attribute, animation, which of them, speed or -1.0
     DO_PRINT                   // "text" for the console
 };

@@ -273,7 +273,7 @@ TEST(PropGround, OpensUnderAllThatBreaksButOnlyInTheWayOfAGate)
     type.nAttrHeight = type.nAttrOffsetX = 1;
     CTwCross frame;
     frame.SetPosition(250, 0, 50);
-    for (const auto [nType, nSide] : {std::pair(PROP_TYPE_NORMAL, GROUND_OPEN), {PROP_TYPE_GATE, GROUND_ROUGH}}) {
+    for (const auto& [nType, nSide] : {std::pair(PROP_TYPE_NORMAL, GROUND_OPEN), {PROP_TYPE_GATE, GROUND_ROUGH}}) {
         type.nPropType = nType;
         std::vector<BYTE> ground = {GROUND_OPEN, GROUND_ROUGH, GROUND_BLOCKED, GROUND_ROUGH, GROUND_OPEN};
         CQmPropManager::StampAttribute(&type, frame, false, 5, 1, ground.data());

@@ -1,4 +1,5 @@
 // The script file of an AI element: read, written new, and rewritten in place.
+#include "AIScriptWords.h"
 #include "AIToolData.h"
 #include "Parser.h"
 #include "QmParamVariable.h"
@@ -127,6 +128,7 @@ bool CAIElementData::Load(const char* szFileName)
     }
     std::string text;
     ReadTextFile(m_strPath.c_str(), text);
+    text = FromEditor(text);
     ReadCalls(FindCalls(text), parser, includes);
     return true;
 }
@@ -139,6 +141,15 @@ static CTokenList Parse(CParser& parser, std::string_view text)
     parser.ParseStream(stream, tokens);
     parser.ProcessMacros(tokens);
     return tokens;
+}
+
+bool IsFunctionName(std::string_view name)
+{
+    CParser parser;
+    parser.Initialize(true);
+    parser.AddKeywords(AI_SCRIPT_WORDS);
+    const CTokenList tokens = Parse(parser, name);
+    return tokens.GetCount() == 1 && tokens.begin()->IsVariable();
 }
 
 /// Whether a word can only be the name of a function, though none of that name is included.
@@ -266,10 +277,10 @@ bool CAIElementData::Save()
         std::string old;
         if (!ReadTextFile(m_strPath.c_str(), old))
             throw std::runtime_error(GetErrorText(GetLastError()));
-        const std::string rewritten = RewriteScript(old);
+        const std::string known = FromEditor(old), rewritten = RewriteScript(known);
         if (rewritten.empty())
             throw std::runtime_error("The script has no place for functions or description.");
-        return SaveTextFile(m_strPath.c_str(), rewritten);
+        return SaveTextFile(m_strPath.c_str(), known == old ? rewritten : ToUtf8(rewritten));
     };
     if (!SaveFiles(m_strPath, write, ("Save Error < " + m_strPath + " >").c_str()))
         return false;

@@ -74,6 +74,9 @@ private:
 /// Cuts the text of a script into names, numbers, strings and signs; comments are left out.
 std::vector<std::string_view> SplitScript(std::string_view text);
 
+/// Whether a script can call a function of this name.
+bool IsFunctionName(std::string_view name);
+
 /// As a string of a script, which ends at a quote and cannot end in a backslash.
 std::string QuoteForScript(std::string text);
 

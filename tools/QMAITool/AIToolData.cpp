@@ -194,11 +194,17 @@ CAIFunctionData* CAIElementData::FindFunction(const char* szFileName) const
 
 bool CAIElementData::AddFunction(const char* szFileName)
 {
+    const std::string file = szFileName;
     if (FindFunction(szFileName))
         return false;
+    if (!IsFunctionName(file.substr(0, file.size() - strlen(FUNCTION_EXTENSION)))) {
+        AfxMessageBox((file + "\nA script can call a function whose name is one word, without blanks and signs. Rename the file.").c_str(),
+                      MB_OK | MB_ICONWARNING);
+        return false;
+    }
     m_Functions.push_back(std::make_unique<CAIFunctionData>(this));
     m_Functions.back()->LoadFile(szFileName);
-    m_Functions.back()->m_strInclude = std::string("Function\\") + szFileName;
+    m_Functions.back()->m_strInclude = "Function\\" + file;
     SetModified(true);
     return true;
 }

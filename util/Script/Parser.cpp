@@ -69,6 +69,19 @@ float ToReal(std::string_view word)
 
 }
 
+std::string FromEditor(std::string_view text, int nCodePage)
+{
+    int nFollowing = 0;   // bytes of the present character in UTF-8
+    bool bLong = false;   // some take three, as Korean letters do; those of the code pages hardly ever look like that
+    for (const BYTE c : text) {
+        if ((nFollowing > 0) != ((c & 0xC0) == 0x80))
+            return std::string(text);
+        nFollowing = nFollowing > 0 ? nFollowing - 1 : (c >= 0xC0) + (c >= 0xE0) + (c >= 0xF0);
+        bLong |= nFollowing > 1;
+    }
+    return bLong && nFollowing == 0 ? FromUtf8(text, nCodePage) : std::string(text);
+}
+
 bool CParser::Initialize(bool bExtendedOperators)
 {
     for (const char* szText : BASE_OPERATORS)
@@ -146,8 +159,10 @@ bool CParser::ParseStream(std::istream& stream, CTokenList& list)
     return true;
 }
 
-void CParser::ParseText(std::string_view text, CTokenList& list)
+void CParser::ParseText(std::string_view written, CTokenList& list)
 {
+    const std::string known = FromEditor(written, m_nCodePage);
+    std::string_view text = known;
     m_pList = &list;
     m_nLine = 0;
     m_nFile = m_FileName.empty() ? 0 : -1;

@@ -11,6 +11,9 @@
 #include <unordered_set>
 #include <vector>
 
+/// A script that a text editor wrote in UTF-8, in the code page of the programs; any other as it is.
+std::string FromEditor(std::string_view text, int nCodePage = CP_KOREAN);
+
 /// Turns text files into tokens, in the manner of a small C preprocessor. One parser serves one file with its includes:
 /// ParseFile, then ProcessHeaders, then ProcessMacros, on the same list; ParseScript takes all three steps.
 class CParser
@@ -61,7 +64,7 @@ private:
     class CMacroPass;
 
     bool IncludeFile(CTokenList& list, CTokenList::iterator& position);
-    void ParseText(std::string_view text, CTokenList& list);
+    void ParseText(std::string_view written, CTokenList& list);
     void TokenizeLine(std::string_view line);
     size_t MatchOperator(std::string_view text) const;
     size_t GetCharBytes(std::string_view line, size_t nPosition) const;

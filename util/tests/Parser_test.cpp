@@ -87,6 +87,19 @@ TEST(Tokenizer, ReadsWholeJapaneseCharacters)
     EXPECT_EQ(Tokenize("\"\x95\x5C\" a", CP_JAPANESE), "String: \x95\x5C|Variable: a");
 }
 
+TEST(Tokenizer, ReadsWhatTextEditorsWrite)
+{
+    const struct
+    {
+        std::string text;
+        int nCodePage;
+    } cases[] = {{"\"물러남 100%\"", CP_KOREAN}, {"\"병사\"", CP_KOREAN}, {"\"책\"", CP_KOREAN}, {"\"\x95\x5C\"", CP_JAPANESE}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(Tokenize(ToUtf8(c.text, c.nCodePage), c.nCodePage), Tokenize(c.text, c.nCodePage));
+        EXPECT_NE(Tokenize(c.text, c.nCodePage).find(c.text.substr(1, c.text.find('"', 1) - 1)), std::string::npos) << c.text;
+    }
+}
+
 TEST(Tokenizer, LongLinesGoOnAsTheNext) { EXPECT_EQ(Tokenize(std::string(1020, ' ') + "abcdef"), "Variable: abc|Variable: def"); }
 
 TEST_F(Scripts, CarryTheirPlaces)

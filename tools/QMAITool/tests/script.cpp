@@ -162,6 +162,24 @@ TEST_F(Script, CallsKeepWhatTheToolDoesNotUnderstand)
     }
 }
 
+TEST_F(Script, WhatATextEditorWroteStaysReadableThere)
+{
+    Write(ToUtf8("AI_DESCRIPTION\n\"앞\"\nAI_DESCRIPTION_END\n// 물러남\nAI_ELEMENT\nAI_FUNC\nAI_FUNC_END\nAI_ELEMENT_END\n").c_str());
+    ASSERT_TRUE(m_Element.Load("Spearman_Test.ai"));
+    EXPECT_EQ(m_Element.m_strDescription, "앞");
+    m_Element.m_strDescription = "뒤";
+    ASSERT_TRUE(m_Element.Save());
+    EXPECT_NE(Read().find(ToUtf8("\t\"뒤\"\nAI_DESCRIPTION_END\n// 물러남\n")), std::string::npos) << Read();
+}
+
+TEST_F(Script, CallsOnlyFunctionsWhoseNameIsOneWord)
+{
+    for (const char* szName : {"Cheer", "물러남", "Step_Back2"})
+        EXPECT_TRUE(IsFunctionName(szName)) << szName;
+    for (const char* szName : {"Step Back", "Step-Back", "Step.Back", "12", "AI_END", ""})
+        EXPECT_FALSE(IsFunctionName(szName)) << szName;
+}
+
 TEST_F(Script, ADescriptionCanReturnToWhatItWas)
 {
     ASSERT_TRUE(m_Unit.CreateElement("Night", "one"));
