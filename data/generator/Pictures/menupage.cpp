@@ -304,8 +304,14 @@ void MakeMenuPage(const std::filesystem::path& source, Output& output)
         script.Accept(",");
         return script.GetInt();
     };
+    std::string file;   // of the page whose pieces follow
     while (!script.IsEnd()) {
-        if (!script.Accept("ID")) {   // what says which page it is
+        if (script.Accept("Set_TexFileName")) {
+            script.Accept("=");
+            file = script.GetText();
+            continue;
+        }
+        if (!script.Accept("ID")) {
             if (script.IsNumber())
                 script.GetInt();
             else if (script.IsText())
@@ -321,7 +327,8 @@ void MakeMenuPage(const std::filesystem::path& source, Output& output)
         const std::string name = script.GetText();
         getValue("UV");
         const int nLeft = getNumber(), nTop = getNumber(), nRight = getNumber(), nBottom = getNumber();
-        PlacePiece(page, name, nLeft, nTop, nRight, nBottom, script);
+        if (file.ends_with("MenuPage.dds"))   // others are drawn by hand
+            PlacePiece(page, name, nLeft, nTop, nRight, nBottom, script);
     }
     output.Put("data/Interface/MenuPage.dds", MakeDds(page, Format::Argb, false));
 }
