@@ -25,7 +25,7 @@ bool CheckHeaderName(const std::string& name, const char* szHeader)
     if (TwUiIsDefineName(name))
         return true;
     ShowWarning('"' + name + "\" cannot stand in " + szHeader + ".\n" +
-                "A name has letters A to Z, digits and _, begins with no digit, and is no word of C++.");
+                "A name has letters A to Z, digits and _,\nbegins with no digit, and is no word of C++.");
     return false;
 }
 

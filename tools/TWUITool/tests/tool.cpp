@@ -455,10 +455,11 @@ TEST_F(UiTool, EditsTheTextsOfOneLanguage)
     edit("자막", "덧말", IDOK);
     edit("덧말", "글", IDCANCEL);   // taken back
     EXPECT_EQ(program.Run([] { return CString(Find("OptionCaption2")->m_pszText); }), "덧말");
+    WriteBytes(GetPath("text\\DefaultTextTableDefine.h"), "made in English");
     program.Run([] { g_TextTableSet.Save(0); });
     EXPECT_NE(Read("text\\KOR\\DefaultTextTable0000_KOR.txt").find("31\t\"덧말\""), CString::npos);
     EXPECT_NE(Read("text\\ENG\\DefaultTextTable0000_ENG.txt").find("31\t\"Subtitles\""), CString::npos);
-    EXPECT_EQ(Read("text\\DefaultTextTableDefine.h"), "");
+    EXPECT_EQ(Read("text\\DefaultTextTableDefine.h"), "made in English");
 }
 
 TEST_F(UiTool, SaysWhichFileItCannotReadOrWrite)

@@ -83,8 +83,9 @@ TEST_F(EditingView, TextsChangeInTheirLanguage)
     g_Language.SetLanguage(TwLANGUAGE_JPN);
     EXPECT_FALSE(g_TextTableSet.Add(1501, "new", nullptr));
     EXPECT_TRUE(g_TextTableSet.SetText(1500, "changed"));
+    Write("data/text/DefaultTextTableDefine.h", "made in English");
     EXPECT_TRUE(g_TextTableSet.Save(0));
-    EXPECT_FALSE(std::filesystem::exists(Linux("data/text/DefaultTextTableDefine.h")));
+    EXPECT_EQ(Read("data/text/DefaultTextTableDefine.h"), "made in English");
     g_Language.SetLanguage(TwLANGUAGE_ENG);
     EXPECT_TRUE(pView->GetText(1500, szText));
     EXPECT_STREQ(szText, "new");
