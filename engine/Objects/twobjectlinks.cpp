@@ -66,6 +66,9 @@ void CTwObject::ProcessLinkCommand(const KERNEL_COMMAND* pCmd)
                   "pCmd->nBuffer[0]== GetKernelPoolIndex() && \"Error : Invalid Link Request!!\"") ||
         !pChild)
         return;
+    for (const CTwObject* pCarrier = this; pCarrier; pCarrier = Kernel().GetObject(pCarrier->GetParent()))
+        if (!TwAssert(pCarrier != pChild, "no object carries itself"))
+            return;
     pChild->SetEnable(false);
     pChild->ClearRenderBoneMatrices();
     pChild->SetParent(m_nKernelPoolIndex);

@@ -91,6 +91,13 @@ TEST(SceneObject, CarriesOthersOnLinkDummies)
     EXPECT_EQ(scene.Pixel(100, 75), RED);
     EXPECT_FALSE(kernel.GetObject(nChild)->IsEnable());
 
+    // Nobody carries himself, nor who carries him.
+    for (const int nLoad : {nCarrier, nChild}) {
+        kernel.SendObjectMessage(nLoad, OBJMSG_LINK_OBJECT, 0, nCarrier);
+        scene.Frame({{nCarrier, {0, 0, 0}}});
+        EXPECT_EQ(kernel.GetObject(nCarrier)->GetParent(), -1);
+    }
+
     EXPECT_NE(kernel.SendObjectMessage(nCarrier, OBJMSG_UNLINK_OBJECT, nChild), 0);
     scene.Frame({});
     EXPECT_TRUE(kernel.GetObject(nChild)->IsEnable());

@@ -105,6 +105,18 @@ bool CTWRealtimeMovieToolDoc::CheckFolder(const CString& strPath, UINT nID)
     return false;
 }
 
+/// Whether an object is the carrier itself, hangs on it, or on what hangs on it.
+static bool IsCarriedBy(const CRMObject& carrier, const CRMObject& object)
+{
+    std::vector<const CRMObject*> carried = {&carrier};
+    for (size_t i = 0; i < carried.size(); ++i)
+        for (const CRMName& name : carried[i]->LinkedObjects)
+            if (const CRMObject* pLinked = CTWRTMEngineBridge::GetMovie()->FindObject(name);
+                pLinked && std::find(carried.begin(), carried.end(), pLinked) == carried.end())
+                carried.push_back(pLinked);
+    return std::find(carried.begin(), carried.end(), &object) != carried.end();
+}
+
 bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID, const CString& strValue, const CString& strPath)
 {
     if (!CheckFolder(strPath, nID))
@@ -119,9 +131,17 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
         return SetTrackStart(entity, atoi(strValue.c_str()));
     if (nID == PROPERTY_KEY_DURATION && atoi(strValue.c_str()) < 0)
         return false;
-    if (CRMObject* pObject = entity.nKind == ENTITY_OBJECT ? m_Bridge.GetMovie()->FindObject(entity.strName.c_str()) : nullptr)
+    if (CRMObject* pObject = entity.nKind == ENTITY_OBJECT ? m_Bridge.GetMovie()->FindObject(entity.strName.c_str()) : nullptr) {
         if (nID == PROPERTY_OBJECT_TYPE || nID >= PROPERTY_PART)
             return ApplyObjectPart(*pObject, nID, strValue, strPath);
+        const CRMObject* pLinked =
+            nID >= PROPERTY_LINKED_OBJECT && nID < PROPERTY_LINK_BONE ? m_Bridge.GetMovie()->FindObject(strValue.c_str()) : nullptr;
+        if (pLinked && IsCarriedBy(*pLinked, *pObject)) {
+            AfxMessageBox((entity.strName + " cannot carry " + strValue + '.').c_str(), MB_ICONWARNING);
+            CMainFrame::Get()->m_Property.Refresh();
+            return false;
+        }
+    }
     CRMEffect* pEffect = entity.nKind == ENTITY_EFFECT ? m_Bridge.GetMovie()->FindEffect(entity.strName.c_str()) : nullptr;
     if (pEffect && nID == PROPERTY_EFFECT_TARGET) {
         if (pEffect->nType == RM_EVENT_SOUND_VOLUME) {

@@ -508,6 +508,19 @@ TEST_F(MovieTool, FilesFromElsewhereAreRefused)
     }
 }
 
+TEST_F(MovieTool, NobodyCarriesWhoCarriesHim)
+{
+    m_pProgram->Run([] {
+        const MovieEntity horse = Doc().CreateEntity(ENTITY_OBJECT), rider = Doc().CreateEntity(ENTITY_OBJECT),
+                          spear = Doc().CreateEntity(ENTITY_OBJECT);
+        EXPECT_TRUE(Doc().ApplyProperty(horse, PROPERTY_LINKED_OBJECT + 1, rider.strName));
+        EXPECT_TRUE(Doc().ApplyProperty(rider, PROPERTY_LINKED_OBJECT, spear.strName));
+        EXPECT_FALSE(Doc().ApplyProperty(horse, PROPERTY_LINKED_OBJECT, horse.strName));
+        EXPECT_FALSE(Doc().ApplyProperty(spear, PROPERTY_LINKED_OBJECT, horse.strName));
+    });
+    EXPECT_EQ(m_pProgram->Boxes().size(), 2u);
+}
+
 TEST_F(MovieTool, PackagesStartWhatTheyName)
 {
     m_pProgram->Run([] {
