@@ -180,10 +180,12 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
     const intptr_t nValue = pField->nType == FIELD_WHOLE  ? ToWhole(nID, strValue)
                             : pField->nType == FIELD_REAL ? reinterpret_cast<intptr_t>(&fValue)
                                                           : reinterpret_cast<intptr_t>(strValue.c_str());
-    if (pField->nType == FIELD_SLOT && strValue.empty()) {   // before the movie forgets which object is linked
-        param.nProperty = RMT_UNLINK;
-        m_Bridge.SendMovieCommand(pCommands->nSet, param, nID < PROPERTY_LINK_BONE ? 1 : 2);
-    } else if (!m_Bridge.SendMovieCommand(pCommands->nSet, param, nValue)) {
+    if (pField->nType == FIELD_SLOT) {   // before the movie forgets what hung where
+        RM_COMMAND_PARAM unlink = param;
+        unlink.nProperty = RMT_UNLINK;
+        m_Bridge.SendMovieCommand(pCommands->nSet, unlink, 0);
+    }
+    if (!m_Bridge.SendMovieCommand(pCommands->nSet, param, nValue)) {
         if (nID == PROPERTY_EFFECT_TARGET)
             AfxMessageBox("Failed to apply Effect File.", MB_ICONWARNING);
         return false;
@@ -227,7 +229,7 @@ void CTWRealtimeMovieToolDoc::OnFieldApplied(const MovieEntity& entity, UINT nID
         repeat(RMT_RELOAD);
         movie.SyncData();
         ApplyObjectView();
-    } else if (nID >= PROPERTY_LINKED_OBJECT && nID < PROPERTY_PART && !strValue.empty() && entity.nKind == ENTITY_OBJECT) {
+    } else if (nID >= PROPERTY_LINKED_OBJECT && nID < PROPERTY_PART && entity.nKind == ENTITY_OBJECT) {
         repeat(RMT_LINK);
     } else if (nID == PROPERTY_WAVE_FILE || nID == PROPERTY_LIP_WAVE || nID == PROPERTY_LIP_FILE) {
         const CRMWave* pWave = movie.FindWave(entity.strName.c_str());

@@ -256,6 +256,7 @@ void CMovieScene::Draw(int nFrame)
     const CEngineReport report;
     const float* pFog = m_Doc.m_Map.m_File.m_Env.Fog;
     Kernel().GetDevice()->Clear(Float4ToArgb(pFog[0], pFog[1], pFog[2], 1), 1, 0);
+    Kernel().ProcessPreCommands();   // what has just been hung on others hangs there in this picture
     PlaceObjects(nFrame);
     if (!m_Doc.IsPlaying() && !m_Doc.m_Bridge.m_bCameraView)
         Kernel().ClearUI();   // the movie's fades would hide what is edited

@@ -1,4 +1,5 @@
 #include "fixture.h"
+#include "twobject.h"
 #include "wholesaves.h"
 
 /// What a user does with mouse and keys, from the first actor to the saved movie.
@@ -519,6 +520,34 @@ TEST_F(MovieTool, NobodyCarriesWhoCarriesHim)
         EXPECT_FALSE(Doc().ApplyProperty(spear, PROPERTY_LINKED_OBJECT, horse.strName));
     });
     EXPECT_EQ(m_pProgram->Boxes().size(), 2u);
+}
+
+TEST_F(MovieTool, WhatAnActorHoldsTakesThePlaceOfWhatHeHeld)
+{
+    m_pProgram->Run([] {
+        const CString strFolder = GetStartFolder() + "\\Data\\char\\Soldier\\";
+        const auto create = [&](const char* szSkin) {
+            const MovieEntity actor = Doc().CreateEntity(ENTITY_OBJECT);
+            Doc().ApplyProperty(actor, PROPERTY_SKIN, szSkin, strFolder + szSkin);
+            return actor;
+        };
+        const MovieEntity guard = create("Spearman1.skin"), spear = create("Spear.skin"), axe = create("Axe.skin");
+        Doc().ApplyProperty(guard, PROPERTY_ANIMATION, "Soldier.ta", strFolder + "Soldier.ta");
+        const auto getCarrier = [](const MovieEntity& held) {
+            Kernel().ProcessPreCommands();
+            return Kernel().GetObject(Movie().FindObject(held.strName.c_str())->GetHandle())->GetParent();
+        };
+        const int nGuard = Movie().FindObject(guard.strName.c_str())->GetHandle();
+
+        Doc().ApplyProperty(guard, PROPERTY_LINK_BONE, "Bip01 R Hand");
+        Doc().ApplyProperty(guard, PROPERTY_LINKED_OBJECT, spear.strName);
+        EXPECT_EQ(getCarrier(spear), nGuard);
+        Doc().ApplyProperty(guard, PROPERTY_LINKED_OBJECT, axe.strName);
+        EXPECT_EQ(getCarrier(spear), -1);
+        EXPECT_EQ(getCarrier(axe), nGuard);
+        Doc().ApplyProperty(guard, PROPERTY_LINK_BONE, "");
+        EXPECT_EQ(getCarrier(axe), -1);
+    });
 }
 
 TEST_F(MovieTool, PackagesStartWhatTheyName)
