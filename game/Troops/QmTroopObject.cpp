@@ -400,7 +400,7 @@ void CQmTroopObject::AdjustFormationNearProp()
         taken.push_back(offset);
         unit.m_vTroopOffset = offset;
         const D3DXVECTOR3 place = unit.m_Cross.GetPosition();
-        if (std::hypot(place.x - center.x - offset.x, place.z - center.y - offset.y) > fWaitDistance)
+        if (IsFighter(unit) && std::hypot(place.x - center.x - offset.x, place.z - center.y - offset.y) > fWaitDistance)
             m_fSpeedScale = 0;
     });
 }

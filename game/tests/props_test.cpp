@@ -251,6 +251,21 @@ TEST_F(Props, BridgeCarriesAHorseThatItsRiderLeft)
     EXPECT_NEAR(horse.m_Cross.m_Position.y, 100, 30);
 }
 
+TEST_F(Props, RidersCrossABridgeWithoutTheHorseOfAFallenOne)
+{
+    AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 100;
+    AddTroop("Riders", RIDER, FRIENDS, 3000, 5000).nHorse[0] = HORSE;
+    Start();
+    CQmTroopObject& riders = Troop("Riders");
+    CQmGameObject &fallen = *ToUnit(riders.GetUnit(0)), &horse = *ToUnit(riders.GetUnit(1));
+    fallen.Dismount();
+    fallen.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    horse.PlaceOnWorld(15000, 15000);
+    riders.MoveToPoint(8000, 5000);
+    Run(900);
+    EXPECT_LT(riders.GetDistance({8000, 5000}), 100);
+}
+
 TEST_F(Props, HeroSmashesACrate)
 {
     AddProp(CRATE, "Ahead", 500, 680);
