@@ -115,7 +115,7 @@ void CTwShadowMgr::UpdateMatrices()
         return *D3DXVec3TransformNormal(&vEdge, &vEdge, &frame.GetMatrix());
     };
     const float fHalfView = pCamera->GetFOVRender() / 2;
-    const D3DXVECTOR3 near = FindGround(eye, getEdge(fHalfView) * 100, 10);
+    const D3DXVECTOR3 near = FindGround(eye, getEdge(fHalfView) * 100, 50);   // also from high above
     const D3DXVECTOR3 far = FindGround(eye, getEdge(-fHalfView) * 200, 25);
     const D3DXVECTOR3 vBetween = far - near;
     const float fLength = D3DXVec3Length(&vBetween);

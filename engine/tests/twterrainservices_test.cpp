@@ -58,7 +58,7 @@ protected:
     /// The picture's point over a place on the map.
     DWORD ColorAt(float x, float z) const
     {
-        const float fPixelsPerUnit = 100 / (1000 * 0.41421356f);
+        const float fPixelsPerUnit = 100 / (kernel.GetObject(scene.Camera())->GetObjectMatrix()->_42 * 0.41421356f);
         return scene.Pixel(int(100 + (x - MIDDLE) * fPixelsPerUnit), int(100 - (z - MIDDLE) * fPixelsPerUnit));
     }
 
@@ -290,12 +290,18 @@ TEST_F(TerrainTest, ObjectsThrowShadowsOnTheGround)
 {
     const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, {1, 0, 0, 1}));
     const std::vector<EngineScene::Placed> placed = {{nBox, {MIDDLE, 150, MIDDLE}}};
-    scene.Frame(placed);
-    const DWORD nLit = ColorAt(MIDDLE, MIDDLE + 190);
-    kernel.SendObjectMessage(nBox, OBJMSG_SET_SHADOW_TYPE, 1);
-    scene.Frame(placed);
-    EXPECT_LT(ColorAt(MIDDLE, MIDDLE + 190) & 0xFF, (nLit & 0xFF) * 0.9);   // the light shines towards +z
-    EXPECT_EQ(ColorAt(MIDDLE, MIDDLE - 250), nLit);
+    for (const float fEyeHeight : {1000.0f, 3500.0f}) {
+        D3DXMATRIX eye = *kernel.GetObject(scene.Camera())->GetObjectMatrix();
+        eye._42 = fEyeHeight;
+        kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+        kernel.SendObjectMessage(nBox, OBJMSG_SET_SHADOW_TYPE, 0);
+        scene.Frame(placed);
+        const DWORD nLit = ColorAt(MIDDLE, MIDDLE + 190);
+        kernel.SendObjectMessage(nBox, OBJMSG_SET_SHADOW_TYPE, 1);
+        scene.Frame(placed);
+        EXPECT_LT(ColorAt(MIDDLE, MIDDLE + 190) & 0xFF, (nLit & 0xFF) * 0.9) << fEyeHeight;   // the light shines towards +z
+        EXPECT_EQ(ColorAt(MIDDLE, MIDDLE - 250), nLit) << fEyeHeight;
+    }
 }
 
 TEST_F(TerrainTest, ShadowsStayWhenASecondCameraLooksFromAfar)
