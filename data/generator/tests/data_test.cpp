@@ -149,7 +149,7 @@ D3DXVECTOR3 GetNode(const TwMeshFile& mesh, const char* szName)
 
 TEST(StarterData, BlowsReachWhoStandsInFront)
 {
-    for (const std::string unit : {"WARDEN", "DUELIST", "SPEARMAN", "RAIDER", "RIDER", "CAPTAIN"}) {
+    for (const std::string unit : {"WARDEN", "DUELIST", "SPEARMAN", "RAIDER", "SLINGER", "RIDER", "CAPTAIN", "WARLORD"}) {
         ASData info;
         ASSignalData signals;
         TwMeshFile weapon;
