@@ -4,8 +4,11 @@
 #include "TWRealtimeMovieToolDoc.h"
 #include "TWRealtimeMovieToolView.h"
 #include "ViewCamera.h"
+#include "intbox3frustum.h"
 #include "twcamera.h"
+#include "twobject.h"
 #include "twobjectmessages.h"
+#include <cfloat>
 #include <cstdlib>
 
 constexpr int THRESHOLD = 10, AREA_THRESHOLD = 8;   // pixels before a press becomes a drag
@@ -68,11 +71,11 @@ bool CViewController::Drag(POINT start, int nThreshold, const std::function<void
     return bMoved && bReleased;
 }
 
-bool CViewController::DragOnGround(POINT start, int nThreshold, const std::function<void(const D3DXVECTOR3& vPoint)>& onMove)
+bool CViewController::DragOnGround(POINT start, int nThreshold, const std::function<void(const D3DXVECTOR3& vPoint)>& onMove, POINT offset)
 {
     return Drag(start, nThreshold, [&](POINT point) {
         D3DXVECTOR3 vPoint;
-        if (Doc().m_Scene.PickTerrain(point, vPoint))
+        if (Doc().m_Scene.PickTerrain({point.x + offset.x, point.y + offset.y}, vPoint))
             onMove(vPoint);
     });
 }
@@ -82,6 +85,26 @@ namespace {
 bool Ask(const char* szQuestion) { return AfxMessageBox(szQuestion, MB_YESNO | MB_ICONQUESTION) == IDYES; }
 
 SIZE GetView(CTWRealtimeMovieToolDoc& doc) { return doc.m_Scene.GetViewSize(); }
+
+/// The nearest object whose model lies under the point, not only its place on the ground; null: none.
+const CRMObject* FindBody(CTWRealtimeMovieToolDoc& doc, POINT point)
+{
+    const TwPickRay ray = doc.m_Scene.GetRay(point);
+    const CRMObject* pNearest = nullptr;
+    float fNearest = FLT_MAX;
+    for (const auto& [name, pObject] : doc.m_Bridge.GetMovie()->GetObjects()) {
+        CTwObject* pModel = Kernel().GetObject(pObject->GetHandle());
+        TwOBB box;
+        if (!pModel || pModel->GetParent() != -1 || !pModel->GetBox(&box) || !TestRayOBB(ray.vOrigin, ray.vDirection, box))
+            continue;
+        const D3DXVECTOR3 way = box.vCenter - ray.vOrigin;
+        if (D3DXVec3Length(&way) < fNearest) {
+            fNearest = D3DXVec3Length(&way);
+            pNearest = pObject.get();
+        }
+    }
+    return pNearest;
+}
 
 /// Puts the selected thing on the ground under the mouse, or makes one there.
 bool PlaceByKey(CTWRealtimeMovieToolDoc& doc, UINT nKey, POINT mouse, int nKind, const char* szQuestion)
@@ -184,7 +207,10 @@ public:
             const D3DXVECTOR3 start = pObject->Frame.GetPosition();
             Drag(point, THRESHOLD, [&](POINT mouse) { Doc().MoveSelected({start.x, start.y + float(point.y - mouse.y), start.z}); });
         } else {
-            DragOnGround(point, THRESHOLD, [](const D3DXVECTOR3& v) { Doc().MoveSelected(v); });
+            POINT foot = point;   // an actor who is taken by the head stays in the hand there
+            if (const CRMObject* pTaken = Doc().GetSelectedObject())
+                ProjectToView(*Doc().m_Scene.GetCamera(), pTaken->Frame.GetPosition(), GetView(Doc()), foot);
+            DragOnGround(point, THRESHOLD, [](const D3DXVECTOR3& v) { Doc().MoveSelected(v); }, {foot.x - point.x, foot.y - point.y});
         }
         return true;
     }
@@ -210,6 +236,8 @@ protected:
     {
         const SIZE view = GetView(Doc());
         const CRMObject* pObject = Doc().m_Bridge.GetMovie()->PickObjectAtScreen(view.cx, view.cy, point.x, point.y, GetMatrix());
+        if (!pObject)
+            pObject = FindBody(Doc(), point);
         if (!pObject)
             return false;
         Highlight(pObject->GetHandle());

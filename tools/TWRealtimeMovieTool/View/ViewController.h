@@ -36,8 +36,8 @@ protected:
     /// Follows the mouse, once it has moved that far from the press, until the button comes up. false: it never did, or the right
     /// button or a lost capture ended the drag.
     bool Drag(POINT start, int nThreshold, const std::function<void(POINT point)>& onMove);
-    /// The same over the ground: tells each new place on it.
-    bool DragOnGround(POINT start, int nThreshold, const std::function<void(const D3DXVECTOR3& vPoint)>& onMove);
+    /// The same over the ground: tells each new place on it, as far from the mouse as the offset says.
+    bool DragOnGround(POINT start, int nThreshold, const std::function<void(const D3DXVECTOR3& vPoint)>& onMove, POINT offset = {});
 
     CGameViewWnd& m_View;
 };

@@ -522,6 +522,33 @@ TEST_F(MovieTool, NobodyCarriesWhoCarriesHim)
     EXPECT_EQ(m_pProgram->Boxes().size(), 2u);
 }
 
+TEST_F(MovieTool, ActorsAreTakenByTheHeadToo)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hGame =
+        program.Run([] { return static_cast<CTWRealtimeMovieToolView*>(CMainFrame::Get()->GetActiveView())->GetGameView().m_hWnd; });
+    const auto [head, side] = program.Run([] {
+        const MovieEntity actor = Doc().CreateEntity(ENTITY_OBJECT);
+        Doc().ApplyProperty(actor, PROPERTY_SKIN, "Spearman1.skin", GetStartFolder() + "\\Data\\char\\Soldier\\Spearman1.skin");
+        Doc().SelectEntity(actor);
+        Doc().MoveSelected({4000, 0, 5000});
+        Doc().SelectEntity({ENTITY_SETTINGS});
+        CMovieScene& scene = Doc().m_Scene;
+        scene.m_View.SetAngles(0, 0, 0);
+        scene.m_View.Frame.SetPosition(4000, 120, 4500);
+        scene.Draw(0);
+        std::pair<POINT, POINT> points;
+        ProjectToView(*scene.GetCamera(), {4000, 165, 5000}, scene.GetViewSize(), points.first);
+        ProjectToView(*scene.GetCamera(), {4100, 165, 5000}, scene.GetViewSize(), points.second);
+        return points;
+    });
+    program.Command(ID_MODE_OBJECT);
+    program.Drag(hGame, {head, Middle({head.x, head.y, side.x, side.y}), side});
+    const D3DXVECTOR3 place = program.Run([] { return Movie().FindObject("NewObject000")->Frame.GetPosition(); });
+    EXPECT_NEAR(place.x, 4100, 10);
+    EXPECT_NEAR(place.z, 5000, 20);
+}
+
 TEST_F(MovieTool, WhatAnActorHoldsTakesThePlaceOfWhatHeHeld)
 {
     m_pProgram->Run([] {
