@@ -195,8 +195,8 @@ public:
         }
         if (nMessage == WM_KEYDOWN && (wParam == VK_UP || wParam == VK_DOWN) && StepSpinOf(GetHandle(), wParam == VK_UP ? 1 : -1))
             return 0;
-        if (nMessage == WM_LBUTTONDOWN)
-            m_bEntered = GetFocus() != GetHandle();
+        if (nMessage == WM_SETFOCUS || nMessage == WM_KEYDOWN)
+            m_bEntered = nMessage == WM_SETFOCUS;
         const LRESULT nResult = EditControl::Process(nMessage, wParam, lParam);
         if (nMessage == WM_LBUTTONUP && IsAlive() && std::exchange(m_bEntered, false))
             SelectNumber();
@@ -253,7 +253,7 @@ protected:
     }
 
 private:
-    /// A click that enters a number takes all of it, so that typing replaces it.
+    /// The first click into a number takes all of it, so that typing replaces it.
     void SelectNumber()
     {
         bool bNumber = false;
@@ -285,7 +285,7 @@ private:
     };
 
     LineWidget* m_pEdit = nullptr;
-    bool m_bEntered = false;   // by the mouse button that is down
+    bool m_bEntered = false;   // since then no click and no key
 };
 
 // Several lines

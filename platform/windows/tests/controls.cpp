@@ -226,7 +226,7 @@ TEST(Edit, KeepsLimitsAndTakesEditingKeys)
     EXPECT_EQ(program.Text(hText), "w");
 }
 
-TEST(Edit, AClickThatEntersANumberTakesAllOfIt)
+TEST(Edit, TheFirstClickIntoANumberTakesAllOfIt)
 {
     GuiProgram program;
     program.Main();
@@ -236,14 +236,20 @@ TEST(Edit, AClickThatEntersANumberTakesAllOfIt)
         hText = MakeChild(CLASS_EDIT, "ab", 0, {10, 40, 200, 62}, 2);
     });
     program.Click(hNumber, 2, 10);
-    program.Type("-1.5");
-    EXPECT_EQ(program.Text(hNumber), "-1.5");
+    program.Type("1.5");
+    EXPECT_EQ(program.Text(hNumber), "1.5");
     program.Click(hNumber, 2, 10);
     program.Type("2");   // where the second click puts the caret
-    EXPECT_EQ(program.Text(hNumber), "2-1.5");
+    EXPECT_EQ(program.Text(hNumber), "21.5");
     program.Click(hText, 2, 10);
     program.Type("c");
     EXPECT_EQ(program.Text(hText), "cab");
+    program.Run([=] { SetFocus(hNumber); });   // as the Tab key does
+    program.Click(hNumber, 2, 10);
+    program.Type("34");
+    program.Click(hNumber, 2, 10);
+    program.Type("1");
+    EXPECT_EQ(program.Text(hNumber), "134");
 }
 
 TEST(Edit, TellsOfChangesAsItsKindDoes)

@@ -212,8 +212,11 @@ void CSliderNumCtrlEx::OnTyped()
         return;
     const int nTyped = atoi(m_Edit.GetWindowText().c_str());
     const int nValue = std::clamp(nTyped, m_Slider.GetRangeMin(), m_Slider.GetRangeMax());
-    if (nValue != nTyped)
+    if (nValue != nTyped) {
         SetPos(nValue);
+        const int nEnd = int(m_Edit.GetWindowText().size());
+        m_Edit.SetSel(nTyped < nValue ? 0 : nEnd, nEnd);   // the next digit replaces what stands for an empty field
+    }
     m_Slider.SetPos(nValue);
     Report(nValue);
 }

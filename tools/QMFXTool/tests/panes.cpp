@@ -232,6 +232,10 @@ TEST_F(EffectTool, MakesAParticleGroupFromNothing)
     program.Type("60");
     const auto getLife = [] { return static_cast<CToolFXParticleElement*>(Manager().FindListEntry("new"))->GetGroup()->GetLongestLife(); };
     EXPECT_EQ(program.Run(getLife), 60);
+    program.Key(VK_BACK);
+    program.Key(VK_BACK);   // leaves no digit
+    program.Type("45");
+    EXPECT_EQ(program.Run(getLife), 45);
 
     ClickRow(hTree, "* new/Object 00/Color");
     program.Click(program.Run([=] { return pParameters->GetControl(0)->m_hWnd; }), 30, 30);
