@@ -152,7 +152,7 @@ void CParticleGenPaneView::OnSize(UINT nType, int cx, int cy)
     const POINT scroll = GetScrollPosition();
     const int nWidth = std::max(cx, nLeastWidth), nHeight = std::max(cy, nLeastHeight);
     const bool bBeside = nHeight < nLow;
-    const int nTreeWidth = std::clamp(nWidth - 600, 130, 160);
+    const int nTreeWidth = std::clamp(nWidth - 600, 130, 150);
     const auto place = [&](UINT nID, int x, int y, int w, int h) { GetDlgItem(int(nID))->MoveWindow(x - scroll.x, y - scroll.y, w, h); };
 
     constexpr int nBoxHeight = nBoxTop + nPictureSize + nInfoHeight + nButton + 2 * nGap;
