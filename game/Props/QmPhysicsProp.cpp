@@ -13,12 +13,20 @@
 #include "twphysicsdata.h"
 #include "twphysicsmgr.h"
 
+#include <cmath>
 #include <cstring>
 #include <string>
 
 namespace {
 
 constexpr int LOOSE_UPDATES = 420;   // pieces have come down and slid to their places
+
+/// Units walk where a prop stood. The map blocks as many cells for a prop of any size.
+void OpenGround(const PROP_TYPE_DATA* pType, D3DXMATRIX pose)
+{
+    RemoveScale(pose);
+    CQmWorld::GetInstance()->StampPropAttribute(pType, pose, false);
+}
 
 }
 
@@ -28,7 +36,14 @@ CQmDynamicProp::CQmDynamicProp(int nTypeIndex, const PROP_TYPE_DATA& type, const
 {
     D3DXMATRIX pose = m_Frame.GetMatrix();
     const D3DXVECTOR3 size = RemoveScale(pose);
-    m_pActor.reset(CreateSphereBoxActor(m_fRadius, pose));
+    // It rolls about the middle of its model, whose origin may be its foot.
+    const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX));
+    const float fMiddle = pBox ? (pBox->vMin.y + pBox->vMax.y) / 2 : 0;
+    D3DXMATRIX up, down;
+    D3DXMatrixTranslation(&up, 0, fMiddle * size.y, 0);
+    D3DXMatrixTranslation(&down, 0, -fMiddle, 0);
+    m_pActor.reset(CreateSphereBoxActor(m_fRadius, up * pose));
+    m_pActor->SetOffsetMatrix(down);
     m_pActor->SetScale(size.x, size.y, size.z);
     m_pActor->SetUserData(this);
     m_pActor->SetGroup("DynamicProp");
@@ -43,6 +58,10 @@ void CQmDynamicProp::Process()
     if (!m_pActor->GetNxActor())
         return;
     m_pActor->GetGlobalPosition(m_vPos);
+    if (!m_bAway && std::hypot(m_vPos.x - m_Frame.m_Position.x, m_vPos.z - m_Frame.m_Position.z) > m_fRadius) {
+        m_bAway = true;
+        OpenGround(GetTypeData(), m_Frame.GetMatrix());
+    }
     D3DXVECTOR3 speed;
     m_pActor->GetLinearVelocity(speed);
     if (D3DXVec3Length(&speed) > fDustSpeed && SeenRandomInt(5000) < 300)
@@ -144,10 +163,7 @@ void CQmBreakableProp::Shatter()
     m_bBroken = true;
     m_nLooseUpdates = LOOSE_UPDATES;
     ReleaseActor();
-    // Units walk over the pieces. A map blocks as many cells for a prop of any size.
-    D3DXMATRIX pose = m_Frame.GetMatrix();
-    RemoveScale(pose);
-    CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), pose, false);
+    OpenGround(GetTypeData(), m_Frame.GetMatrix());
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());
     auto* pPieces = ToKind<CTwClothObject>(Kernel().GetObject(m_nObjectIndex));

@@ -26,6 +26,12 @@ bool TakesPartInPlay(const CQmProp& prop, const PROP_TYPE_DATA& type)
            type.nCollisionMeshIndex >= 0 || type.nBroken || type.nDynamic;
 }
 
+/// A failure is reported with the kind of prop that it concerns.
+bool Check(bool ok, const char* szText, const std::string& kind, std::source_location where = std::source_location::current())
+{
+    return ok || TwAssert(false, (szText + (": " + kind)).c_str(), where);
+}
+
 void LoadFiles(PROP_TYPE_DATA& type)
 {
     const std::string stem(type.szName, strcspn(type.szName, "."));
@@ -130,7 +136,7 @@ std::unique_ptr<CQmProp> CQmPropManager::CreateProp(int nType, const TWMapProp& 
     }
     const bool bBridge = type.nPropType == PROP_TYPE_BRIDGE;
     if (bBridge || type.nBroken) {
-        const int nPieces = TwAssert(type.nLinkID != -1, "pData->nLinkID != -1") ? FindType(type.nLinkID) : -1;
+        const int nPieces = Check(type.nLinkID != -1, "pData->nLinkID != -1", type.szName) ? FindType(type.nLinkID) : -1;
         if (bBridge && nPieces != -1)
             return std::make_unique<CQmBridgeProp>(nType, type, m_vecTypeData[nPieces], record);
         if (nPieces != -1)
@@ -144,7 +150,9 @@ std::unique_ptr<CQmProp> CQmPropManager::CreateProp(int nType, const TWMapProp& 
 void CQmPropManager::AddProp(const TWMapProp& record)
 {
     const int nType = FindType(record.nTypeID);
-    if (!TwAssert(nType != -1, "pData") || !TwAssert(m_vecTypeData[nType].nSkinIndex != -1, "pData->nSkinIndex != -1"))
+    if (!Check(nType != -1, "pData", std::to_string(record.nTypeID)))
+        return;
+    if (const auto& type = m_vecTypeData[nType]; !Check(type.nSkinIndex != -1, "pData->nSkinIndex != -1", type.szName))
         return;
     std::unique_ptr<CQmProp> pProp = CreateProp(nType, record);
     m_PropGrid.Insert(pProp.get(), record.x, record.z);

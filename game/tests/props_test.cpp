@@ -226,6 +226,22 @@ TEST_F(Props, BoulderBreaksWhatItHitsHard)
     EXPECT_EQ(found, std::vector{World().FindProp("Slow")});   // it is found where it rolled to
 }
 
+TEST_F(Props, WhatRollsAwayLeavesItsGroundOpen)
+{
+    AddProp(BOULDER, "Keg", 3450, 3050).y = 96;
+    m_Map.m_vecAttrCell[size_t(30) * m_Map.m_nAttrWidth + 34] = GROUND_BLOCKED;
+    Start();
+    CQmProp& keg = *World().FindProp("Keg");
+    auto& type = const_cast<PROP_TYPE_DATA&>(*keg.GetTypeData());
+    type.nAttrWidth = type.nAttrHeight = 1;
+    type.pAttrCells = {GROUND_BLOCKED};
+    Run(60);
+    EXPECT_FALSE(IsOpen(3450, 3050));
+    keg.AddForce({-12, 0, 0});
+    Run(60);
+    EXPECT_TRUE(IsOpen(3450, 3050));
+}
+
 TEST_F(Props, BridgeCarriesUntilItBreaks)
 {
     AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 100;   // across: 2600 long in x
