@@ -21,6 +21,12 @@ int CTwMainTabView::OnCreate(CREATESTRUCT* pCreate)
     return 0;
 }
 
+void CTwMainTabView::ActivateFxEditor()
+{
+    SetActivePage(PAGE_FX_EDITOR);
+    CTwFxRichEditView::GetInstance()->SetFocus();
+}
+
 void CTwMainTabView::OnPageChanged(int nOld, int nNew)
 {
     if (const CWnd* pOld = GetPage(nOld))

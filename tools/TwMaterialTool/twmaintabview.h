@@ -8,7 +8,7 @@ class CTwMainTabView : public CXTTabView, public CSingleton<CTwMainTabView>
 public:
     MESSAGE_MAP;
 
-    void ActivateFxEditor() { SetActivePage(PAGE_FX_EDITOR); }
+    void ActivateFxEditor();   // ready for typing
     void ActivateOutput() { SetActivePage(PAGE_OUTPUT); }
 
     void OnPageChanged(int nOld, int nNew) override;

@@ -76,5 +76,4 @@ void CTwFxListView::OnDoubleClick(NMHDR* pHeader, LRESULT*)
     if (pEditor->SaveFx())
         pEditor->LoadFx(nRow, false);
     CTwMainTabView::GetInstance()->ActivateFxEditor();
-    pEditor->SetFocus();
 }
