@@ -42,6 +42,7 @@ int CTwImplMaterial::SetMaterial(int nMaterialIndex, CTwSubMesh* pSubMesh)
     TwAssert(nMaterialIndex >= 0, "Invalid Material Index!!");
     const CTwMaterial* pMaterial = nMaterialIndex >= 0 ? Kernel().GetMaterial(nMaterialIndex) : nullptr;
     Clear();
+    SetLODCount(pSubMesh->GetStreamCount());   // drawing asks for them also without a material
     m_nMaterial = pMaterial ? nMaterialIndex : -1;
     if (!pMaterial)
         return -1;
@@ -54,7 +55,6 @@ int CTwImplMaterial::SetMaterial(int nMaterialIndex, CTwSubMesh* pSubMesh)
         parameter.m_nCode = custom.nCode;
         pMaterial->GetCustomParameterDefault(custom.nCode, parameter.m_fValue);
     }
-    SetLODCount(pSubMesh->GetStreamCount());
     for (int nLOD = 0; nLOD < GetLODCount(); ++nLOD)
         m_LODs[nLOD].StreamMap.assign(pMaterial->GetTechniqueSemantics(pSubMesh->GetStreamTechnique(nLOD)).size(), -1);
     return GetSamplerCount();

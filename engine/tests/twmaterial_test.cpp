@@ -141,4 +141,6 @@ TEST(Material, SubMeshesHaveValuesOfTheirOwn)
     EXPECT_EQ(read[0], 20);   // the effect's own again
     EXPECT_EQ(record.SetMaterial(-1, pSubMesh), -1);
     EXPECT_FALSE(record.Begin(kernel.GetDevice(), nullptr, 0, 0));
+    ASSERT_EQ(record.GetLODCount(), 1);
+    EXPECT_FALSE(record.CanBeInstanced(0));
 }
