@@ -122,8 +122,10 @@ bool CAIFunctionData::Load(const char* szFileName)
     for (const char* szKeyword : {"AI_DESCRIPTION", "AI_DESCRIPTION_END", "AI_PARAMETER_DESCRIPTION", "AI_PARAMETER_DESCRIPTION_END",
                                   "AI_FUNCTION_PARAMETER", "AI_FUNCTION_PARAMETER_END"})
         parser.AddKeyword(szKeyword);
-    if (!parser.ParseScript(FUNCTION_FOLDER, szFileName, ".\\Data\\", list))
+    if (!parser.ParseScript(FUNCTION_FOLDER, szFileName, ".\\Data\\", list)) {
+        m_strError = parser.GetLastError();
         return false;
+    }
 
     m_strDescription.clear();
     m_Parameters.clear();
@@ -150,10 +152,9 @@ bool CAIFunctionData::Load(const char* szFileName)
         } else if (token->IsKeyword("AI_FUNCTION_PARAMETER")) {
             for (++token; token != end && !token->IsKeyword("AI_FUNCTION_PARAMETER_END"); ++token) {
                 const std::string name = token->GetText();
-                if (++token == end)   // behind the variable's name stands its type
+                if (++token == end || !token->IsInteger())   // behind the variable's name stands its type
                     break;
-                if (token->IsInteger())
-                    m_Parameters.push_back({name, CAIParamData(token->GetInteger()), "", ""});
+                m_Parameters.push_back({name, CAIParamData(token->GetInteger()), "", ""});
             }
         }
         if (token == end)

@@ -50,7 +50,7 @@ public:
     explicit CAIFunctionData(CAIElementData* pOwner = nullptr) : m_pOwner(pOwner) {}
 
     bool LoadFile(const char* szFileName);
-    /// Reads description and parameters. false: the file cannot be read, and everything stays as it was.
+    /// Reads description and parameters. false: the file cannot be read, as m_strError tells, and the rest stays as it was.
     bool Load(const char* szFileName);
 
     /// Takes over a call: its text up to the next one, and what its values mean.
@@ -64,6 +64,7 @@ public:
     std::string m_strFileName;      // "BattleIdle.ai_func"
     std::string m_strDescription;   // lines end in CR LF
     std::vector<Parameter> m_Parameters;
+    std::string m_strError;
     std::string m_strInclude;   // how a script names the file; empty: it cannot be included
 
 private:

@@ -202,9 +202,11 @@ bool CAIElementData::AddFunction(const char* szFileName)
                       MB_OK | MB_ICONWARNING);
         return false;
     }
-    m_Functions.push_back(std::make_unique<CAIFunctionData>(this));
-    m_Functions.back()->LoadFile(szFileName);
-    m_Functions.back()->m_strInclude = "Function\\" + file;
+    auto pFunction = std::make_unique<CAIFunctionData>(this);
+    if (!pFunction->LoadFile(szFileName))
+        return ReportFile(FUNCTION_FOLDER + file, "The file cannot be read.", pFunction->m_strError);
+    pFunction->m_strInclude = "Function\\" + file;
+    m_Functions.push_back(std::move(pFunction));
     SetModified(true);
     return true;
 }

@@ -180,6 +180,13 @@ TEST_F(Script, CallsOnlyFunctionsWhoseNameIsOneWord)
         EXPECT_FALSE(IsFunctionName(szName)) << szName;
 }
 
+TEST_F(Script, TakesNoFunctionThatCannotBeRead)
+{
+    std::ofstream("Data/AI/Unit/Function/Broken.ai_func") << "#include \"Gone.h\"\nAI_END\n";
+    EXPECT_FALSE(m_Element.AddFunction("Broken.ai_func"));
+    EXPECT_TRUE(m_Element.m_Functions.empty());
+}
+
 TEST_F(Script, ADescriptionCanReturnToWhatItWas)
 {
     ASSERT_TRUE(m_Unit.CreateElement("Night", "one"));
