@@ -403,9 +403,14 @@ void CXTPPropertyGrid::SelectItem(CXTPPropertyGridItem* pItem)
 void CXTPPropertyGrid::BeginEdit(const char* szTyped)
 {
     CXTPPropertyGridItem* pItem = m_pSelected;
-    if (!pItem || m_pEditItem == pItem || pItem->IsReadOnly() || !(pItem->GetFlags() & ITEM_HAS_EDIT))
+    if (!pItem || m_pEditItem == pItem || pItem->IsReadOnly())
         return;
     EnsureVisible(pItem);
+    if (!(pItem->GetFlags() & ITEM_HAS_EDIT)) {
+        if (pItem->GetFlags() & ITEM_HAS_COMBO_BUTTON)
+            ShowChoices(pItem);
+        return;
+    }
     m_pEditItem = pItem;
     s_pEditing = this;
     m_strEditStart = pItem->GetValue();
@@ -568,8 +573,11 @@ void CXTPPropertyGrid::OnKeyDown(UINT nKey, UINT, UINT)
 
 void CXTPPropertyGrid::OnChar(UINT nCharacter, UINT, UINT)
 {
-    if (nCharacter >= ' ')
-        BeginEdit(GetCharText(nCharacter).c_str());
+    if (nCharacter < ' ')
+        return;
+    BeginEdit(GetCharText(nCharacter).c_str());
+    if (m_pChoices && ::GetFocus() == m_pChoices->m_hWnd)   // the letter finds its choice
+        m_pChoices->SendMessage(WM_CHAR, nCharacter);
 }
 
 void CXTPPropertyGrid::OnLButtonDown(UINT, POINT point)

@@ -146,6 +146,22 @@ TEST_F(GridTest, OffersChoicesAndColours)
     EXPECT_EQ(TakeLog(), (Strings{"Visible=False", "Colour=1; 2; 3"}));
 }
 
+TEST_F(GridTest, OpensTheListOfAnItemThatTakesNoText)
+{
+    m_Program.Run([this] {
+        CXTPPropertyGridItem* pItem = Grid().FindItem("Name")->GetParentItem()->AddChildItem(new CXTPPropertyGridItem("Kind", "Melee"));
+        pItem->SetFlags(ITEM_HAS_COMBO_BUTTON);
+        pItem->Constraints() = {"Melee", "Range", "Siege"};
+    });
+    ClickValue("Kind");
+    m_Program.Type("S");
+    m_Program.Key(VK_RETURN);
+    EXPECT_EQ(TakeLog(), Strings{"Kind=Siege"});
+    m_Program.Type("Ra");   // with the row selected, but its list closed
+    m_Program.Key(VK_RETURN);
+    EXPECT_EQ(TakeLog(), Strings{"Kind=Range"});
+}
+
 TEST_F(GridTest, ItemsMayGoInTheirOwnNotice)
 {
     m_Program.Run([this] {
