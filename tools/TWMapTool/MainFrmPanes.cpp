@@ -127,8 +127,8 @@ void CMainFrame::ScrollToProperty(UINT nID)
 {
     for (CTWPropertyPane* pPane : std::initializer_list<CTWPropertyPane*>{&m_pPanes->Properties, &m_pPanes->Extended})
         if (const CXTPPropertyGridItem* pItem = pPane->FindItem(nID)) {
-            pPane->GetGrid().EnsureVisible(pItem->GetParentItem());   // its title
             pPane->GetGrid().EnsureVisible(pItem);
+            pPane->GetGrid().EnsureVisible(pItem->GetParentItem());   // its title, also in a pane that has no size yet
         }
 }
 

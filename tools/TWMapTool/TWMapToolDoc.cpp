@@ -52,7 +52,7 @@ void CTWMapToolDoc::DeleteContents()
     m_Props.Clear();
     m_Areas.Clear();
     m_Troops.Clear();
-    m_Water.Clear();
+    m_Water = {};
     m_Paths.Assign({});
     m_NavMesh.Clear();
     m_ColMesh.Clear();

@@ -102,6 +102,13 @@ public:
     }
 };
 
+/// The brush's way to this place from where the mouse was before. Beside the land there is no place.
+BrushWay GoOn(std::optional<POINT>& last, std::optional<POINT> place)
+{
+    const std::optional<POINT> before = std::exchange(last, place);
+    return !place ? BrushWay() : before ? MakeBrushWay(*before, *place) : BrushWay{*place};
+}
+
 /// Paints while the left button is down; with Shift it erases.
 class CTwPaintMode : public CTwEditMode
 {
@@ -141,8 +148,7 @@ private:
     /// Paints all places on the way from where the mouse was before.
     void PaintTo(UINT nFlags, POINT point)
     {
-        const std::optional<POINT> place = Pick(GetRay(point)), last = std::exchange(m_Last, place);
-        const BrushWay way = !place ? BrushWay() : last ? MakeBrushWay(*last, *place) : BrushWay{*place};
+        const BrushWay way = GoOn(m_Last, Pick(GetRay(point)));
         if (way.empty())
             return;
         Paint(nFlags, way, !(nFlags & MK_SHIFT));
@@ -262,24 +268,15 @@ public:
         return false;
     }
 
-    bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override
-    {
-        return MoveCamera(nFlags, delta) || MoveBrushCursor(m_Doc.m_Grid.PickHalfCell(GetRay(point)));
-    }
+    bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override { return MoveCamera(nFlags, delta) || PickPlace(point); }
 
     void OnLButtonTrack(POINT point) override
     {
-        const TwTerrainHit start = m_Doc.m_Grid.PickHalfCell(GetRay(point));
-        if (!start)
-            return;
-        POINT last = {start.x, start.z};
-        BrushWay way = {last};
+        std::optional<POINT> last;
+        BrushWay way = GoOn(last, PickPlace(point));
         Drag([&](UINT nFlags, POINT mouse) {
-            if (const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(mouse)); MoveBrushCursor(hit)) {
-                const BrushWay further = MakeBrushWay(last, {hit.x, hit.z});
-                way.insert(way.end(), further.begin(), further.end());
-                last = {hit.x, hit.z};
-            }
+            const BrushWay further = GoOn(last, PickPlace(mouse));
+            way.insert(way.end(), further.begin(), further.end());
             if (way.empty())
                 return;
             m_Doc.m_Painter.PaintCells(way, GetValue(nFlags));
@@ -311,6 +308,12 @@ private:
                   {CELL_REGION, 0xC00000FF, "gate or bridge"},
                   {CELL_WALL, 0xC0660000, "wall"}};
 
+    /// The cell under the mouse, to which the brush goes.
+    std::optional<POINT> PickPlace(POINT mouse)
+    {
+        const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(mouse));
+        return MoveBrushCursor(hit) ? std::optional(POINT{hit.x, hit.z}) : std::nullopt;
+    }
     BYTE GetValue(UINT nFlags) const { return nFlags & MK_SHIFT ? BYTE(CELL_UNPAINTED) : VALUES[m_nValue].nValue; }
 
     size_t m_nValue = 1;

@@ -72,6 +72,19 @@ TEST_F(MapTool, QuickStrokesLeaveNoGaps)
     EXPECT_GT(GetRValue(program.Pixel(View(), red.x, red.y)), GetRValue(program.Pixel(View(), green.x, green.y)) + 60);
 }
 
+TEST_F(MapTool, StrokesMayBeginBesideTheLand)
+{
+    Start();
+    m_pProgram->Run([] { Doc().m_Scene.m_Camera.m_Position.y *= 1.5f; });   // so that it is seen
+    m_pProgram->Command(ID_BRUSH_FIRST + 2);
+    m_pProgram->Command(ID_MODE_HEIGHT);
+    DragOver({{-1500, 20000}, {10000, 20000}});
+    EXPECT_GT(HeightAt(10000, 20000), 0);
+    m_pProgram->Command(ID_MODE_ATTRIBUTE);
+    DragOver({{-1500, 20000}, {10000, 20000}});
+    EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Cells.GetCell(100, 200); }), CELL_BLOCKED);
+}
+
 TEST_F(MapTool, PaintsLayersColoursAndCells)
 {
     Start();

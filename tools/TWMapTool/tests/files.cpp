@@ -24,6 +24,7 @@ TEST_F(MapTool, SavedMapsOpenAsTheyWere)
         Doc().m_Paths.FinishLine();
         Doc().m_Water.AddPoint({1000, 0, 30000});
         Doc().m_Water.UpdateLastPoint({9000, 0, 30000});
+        Doc().m_Water.SetHeightAndWidth(-60, 900);
         Doc().m_Painter.FillCells({0, 0}, CELL_BLOCKED);
         Doc().m_Painter.PaintCells({{100, 100}}, CELL_REGION);
         Doc().m_Painter.SelectBrush(3);
@@ -45,6 +46,7 @@ TEST_F(MapTool, SavedMapsOpenAsTheyWere)
     program.Top("TWMapTool - Map Size -");
     program.Key(VK_RETURN);
     EXPECT_TRUE(program.Run([] { return Doc().m_Areas.GetItems().empty() && Doc().m_Props.GetProps().empty(); }));
+    EXPECT_EQ(program.Run([] { return Doc().m_Water.GetHeight(); }), CTwWaterList().GetHeight());
 
     program.ChooseFile(strMap.c_str());
     program.Command(ID_FILE_OPEN);

@@ -136,6 +136,11 @@ TEST_F(TriggerEditor, ConditionsAreMadeFromTemplates)
     // Numbers are typed, choices are chosen.
     ClickTree("2 - Flank");
     OpenRow(Control(ID_ACTIONS), 1);
+    program.Click(Control(ID_ACTION_PARAM + 1), 5, 5);
+    program.Type("30");   // takes the old number's place, as after a Tab
+    program.Click(Control(ID_COMPLETE), 5, 5);
+    EXPECT_EQ(Rows(ID_ACTIONS)[1], "[Hillmen] 부대를 [30]초 동안 표시한다");
+    OpenRow(Control(ID_ACTIONS), 1);
     program.Key(VK_TAB);
     program.Key(VK_TAB);
     program.Type("1234567890");
