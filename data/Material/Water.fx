@@ -63,6 +63,8 @@ float3 ReadWave(float2 uv) { return tex2D(WaveSampler, uv).xzy * 2 - 1; }
 
 float4 WaterPixel(WATER i) : COLOR
 {
+    clip(i.depth + 0.3);   // its banks may lie lower in another map
+
     // Two layers of waves, one long and one short, moving apart.
     float2 drift = float2(1, 0.35) * (Time * WaterSpeed);
     float3 wave = ReadWave(i.place.xz / 900 + drift) + ReadWave(i.place.zx / 370 - drift * 1.7);
