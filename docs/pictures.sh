@@ -137,9 +137,9 @@ map-tool()
 {
     start TWMapTool
     key ctrl+n
-    write 300
+    write 320
     key Tab
-    write 300
+    write 320
     key Return
     xdotool mousemove 1180 400 click --repeat 30 --delay 50 5
     pause 0.5
@@ -159,12 +159,10 @@ map-tool()
     click 90 215; click 740 500                     # "CampFire.skin"
     key Escape s
     drag 600 590 650 620
-    click 1200 300 4                                # all properties from the first
     choose 124 0                                    # "Kind": "Player 1"
     choose 409 1                                    # "Leader": "Warden"
     value 162 Hero
     drag 570 160 670 200
-    click 1200 300 4
     value 162 Foes
     value 181 1
     value 200 1
