@@ -266,6 +266,12 @@ bool CTWRealtimeMovieToolDoc::ApplySetting(UINT nID, const CString& strValue, co
     CRMInfo& info = m_Bridge.GetMovie()->GetInfo();
     WorkView& view = m_Scene.m_View;
     const int nValue = atoi(strValue.c_str());
+    const auto turnView = [&](int nYaw, int nPitch, int nRoll) {   // no part of the movie
+        view.SetAngles(nYaw, nPitch, nRoll);
+        m_Scene.ShowStatus();
+        Redraw();
+        return true;
+    };
     switch (nID) {
     case PROPERTY_MAP_FILE:
         if (!LoadMap(strPath.empty() ? GetStartFolder() + "\\Data\\Map\\" + strValue : strPath)) {
@@ -277,14 +283,11 @@ bool CTWRealtimeMovieToolDoc::ApplySetting(UINT nID, const CString& strValue, co
         info.MapFile = strValue;
         break;
     case PROPERTY_CAMERA_YAW:
-        view.SetAngles(nValue, view.nPitch, view.nRoll);
-        break;
+        return turnView(nValue, view.nPitch, view.nRoll);
     case PROPERTY_CAMERA_PITCH:
-        view.SetAngles(view.nYaw, nValue, view.nRoll);
-        break;
+        return turnView(view.nYaw, nValue, view.nRoll);
     case PROPERTY_CAMERA_ROLL:
-        view.SetAngles(view.nYaw, view.nPitch, nValue);
-        break;
+        return turnView(view.nYaw, view.nPitch, nValue);
     case PROPERTY_UI_SCALE:
         m_Scene.m_fUIScale = strtof(strValue.c_str(), nullptr);
         Redraw();

@@ -256,6 +256,10 @@ TEST_F(MovieTool, OpeningAndClosingChangesNoFile)
     ExpectFolderStays([&] {
         m_pProgram->ChooseFile(GetPath("data\\RealMovie\\Parley.twrtm").c_str());
         m_pProgram->Command(ID_FILE_OPEN);
+        m_pProgram->Run([] {
+            EXPECT_TRUE(Doc().ApplyProperty({ENTITY_SETTINGS}, PROPERTY_CAMERA_PITCH, "40"));
+            EXPECT_FALSE(Doc().IsModified());   // nobody is asked to save a view
+        });
     });
 }
 
