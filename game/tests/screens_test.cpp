@@ -1,4 +1,5 @@
 #include "QmButtonNames.h"
+#include "QmCaption.h"
 #include "QmTextTable.h"
 #include "testing/starterfolder.h"
 #include "TwLanguage.h"
@@ -111,6 +112,25 @@ TEST_F(Screens, CaptionsFitTheScreenInAllLanguages)
         }
         EXPECT_GT(nID, nFirstID + 10);
     }
+}
+
+TEST_F(Screens, ACaptionOfTwoLinesStaysOnTheScreen)
+{
+    CQmCaption caption;
+    caption.Setup();
+    const auto countBright = [&](const char* szText) {
+        caption.Show(szText);
+        caption.Render();
+        Show();
+        int nBright = 0;
+        for (int y = 600; y < 720; ++y)
+            for (int x = 600; x < 680; ++x)
+                nBright += (Pixel(x, y) & 255) > 128;
+        return nBright;
+    };
+    const int nOneLine = countBright("HHH");
+    EXPECT_GT(nOneLine, 100);
+    EXPECT_EQ(countBright("HHH\nHHH"), 2 * nOneLine);
 }
 
 TEST_F(Screens, TheFocusedButtonStandsOut)
