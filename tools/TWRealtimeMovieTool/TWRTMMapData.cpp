@@ -1,6 +1,7 @@
 #include "TWRTMMapData.h"
 #include "twfolder.h"
 #include "twkernel.h"
+#include "twobjectmessages.h"
 #include "twrealmovieutil.h"
 #include "winfile.h"
 #include <algorithm>
@@ -58,8 +59,12 @@ void CTWRTMMapData::CreatePropObjects()
         if (nColumn < 0 || nRow < 0 || nColumn >= nColumns || nRow >= nRows)
             continue;
         prop.nObject = Kernel().CreateStaticObjectFromSkin(prop.nTypeID);
-        if (prop.nObject != -1)
-            m_Blocks[size_t(nColumn + nRow * nColumns)].push_back(&prop);
+        if (prop.nObject == -1)
+            continue;
+        m_Blocks[size_t(nColumn + nRow * nColumns)].push_back(&prop);
+        for (const TWSkinListLine& line : m_Skins.m_vecLine)
+            if (!line.bGroup && line.nBufferIndex == prop.nTypeID)
+                Kernel().SendObjectMessage(prop.nObject, OBJMSG_SET_SHADOW_TYPE, line.nShadowType);
     }
 }
 
