@@ -3,8 +3,8 @@
 #include "printtotext.h"
 #include "winfile.h"
 #include "winpath.h"
-#include "wintext.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
@@ -17,13 +17,21 @@ constexpr size_t SECTOR_SIZE = 2048;
 
 using File = std::unique_ptr<FILE, int (*)(FILE*)>;
 
+/// Relative paths, too, read as on the user's system.
+std::string ToShownMessage(const char* szFormat, va_list arguments)
+{
+    std::string text = ToShownUtf8(PrintToTextV(szFormat, arguments));
+    std::replace(text.begin(), text.end(), '\\', '/');
+    return text;
+}
+
 }
 
 void PackPrint(const char* szFormat, ...)
 {
     va_list arguments;
     va_start(arguments, szFormat);
-    fputs(ToUtf8(PrintToTextV(szFormat, arguments)).c_str(), stdout);
+    fputs(ToShownMessage(szFormat, arguments).c_str(), stdout);
     va_end(arguments);
 }
 
@@ -32,7 +40,7 @@ void PackError(const char* szFormat, ...)
     va_list arguments;
     va_start(arguments, szFormat);
     fflush(stdout);
-    fprintf(stderr, "Data packing error : %s", ToUtf8(PrintToTextV(szFormat, arguments)).c_str());
+    fprintf(stderr, "Data packing error : %s", ToShownMessage(szFormat, arguments).c_str());
     va_end(arguments);
 }
 

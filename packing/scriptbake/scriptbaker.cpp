@@ -2,6 +2,7 @@
 #include "AIScriptWords.h"
 #include "Parser.h"
 #include "TokenArray.h"
+#include "packdriver.h"
 #include "winfile.h"
 #include "wintext.h"
 
@@ -33,7 +34,7 @@ const char* const TROOP_WORDS[] = {"AIDef", "Id", "Name", "AIDefEnd"};
 
 bool Contains(const std::string& text, const char* szPart) { return text.find(szPart) != std::string::npos; }
 
-void Print(const char* szFormat, const std::string& name) { printf(szFormat, ToUtf8(name).c_str()); }
+void Print(const char* szFormat, const std::string& name) { PackPrint(szFormat, name.c_str()); }
 
 /// The output's extension tells which words the script knows.
 void AddKeywords(CParser& parser, const std::string& output)

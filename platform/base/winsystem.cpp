@@ -1,4 +1,5 @@
 #include "winsystem.h"
+#include "printtotext.h"
 #include "winfile.h"
 #include "winhandle.h"
 #include "winpath.h"
@@ -157,7 +158,7 @@ bool IsUnattended() { return getenv("TARNWELL_UNATTENDED") || (GetVariable("DISP
 
 void OutputDebugStringA(const char* szText)
 {
-    const std::string utf8 = ToUtf8(szText);
+    const std::string utf8 = ToShownUtf8(szText);
     [[maybe_unused]] const ssize_t nWritten = write(STDERR_FILENO, utf8.data(), utf8.size());
 }
 

@@ -1,8 +1,7 @@
 #include "qttext.h"
 
+#include "printtotext.h"
 #include "wintext.h"
-
-#include <QRegularExpression>
 
 QString ToQt(std::string_view text)
 {
@@ -10,18 +9,7 @@ QString ToQt(std::string_view text)
     return QString::fromUtf8(utf8.data(), qsizetype(utf8.size()));
 }
 
-QString ToShown(std::string_view text)
-{
-    static const QRegularExpression drive(R"(\b[Cc]:\\)");
-    QString shown = ToQt(text);
-    for (qsizetype nPath; (nPath = shown.indexOf(drive)) != -1;) {
-        shown.replace(nPath, 3, "/");
-        for (qsizetype i = nPath; i < shown.size() && shown[i] != '"' && shown[i] != '\n'; ++i)
-            if (shown[i] == '\\')
-                shown[i] = '/';
-    }
-    return shown;
-}
+QString ToShown(std::string_view text) { return QString::fromStdString(ToShownUtf8(text)); }
 
 std::string FromQt(const QString& text)
 {

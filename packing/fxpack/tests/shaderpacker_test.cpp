@@ -122,7 +122,7 @@ TEST_F(FxPack, NoEffectsMakeAnEmptyArchive)
     Write("src/Readme.txt", "nothing");
     testing::internal::CaptureStdout();
     ASSERT_EQ(Pack(Drive("src")), S_OK);
-    EXPECT_NE(testing::internal::GetCapturedStdout().find("No effect files found in " + Drive("src")), std::string::npos);
+    EXPECT_NE(testing::internal::GetCapturedStdout().find("No effect files found in " + Linux("src")), std::string::npos);
     EXPECT_TRUE(ReadArchive().empty());
 }
 
