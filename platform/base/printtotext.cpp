@@ -28,7 +28,7 @@ std::string ToShownUtf8(std::string_view text)
 {
     std::string shown = ToUtf8(text);
     for (size_t n = 0; (n = shown.find(":\\", n)) != std::string::npos; ++n) {
-        if (n == 0 || tolower(shown[n - 1]) != 'c' || (n > 1 && isalnum(static_cast<unsigned char>(shown[n - 2]))))
+        if (n == 0 || (shown[n - 1] | 0x20) != 'c' || (n > 1 && isalnum(static_cast<unsigned char>(shown[n - 2]))))
             continue;
         shown.erase(--n, 2);
         const size_t nEnd = std::min(shown.find_first_of("\"\n", n), shown.size());
