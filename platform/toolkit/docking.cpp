@@ -288,8 +288,21 @@ void CXTPDockingPaneManager::ApplySizes()
     pInner->layout()->activate();
 }
 
+/// A view that was created hidden leaves its place to the panes. Without any widget in the middle, those beside it would grow with
+/// each layout.
+static void FlattenHiddenView(const QMainWindow& inner)
+{
+    QWidget* pView = inner.centralWidget();
+    if (!pView || !pView->isHidden())
+        return;
+    pView->setMaximumHeight(0);
+    pView->show();
+}
+
 void CXTPDockingPaneManager::Layout()
 {
+    if (!m_bLaidOut)
+        FlattenHiddenView(*GetInner(m_pFrame));
     if (!m_bLaidOut && !m_bRestored)
         ApplySizes();
     m_bLaidOut = true;

@@ -5,5 +5,10 @@
 class CQMAIToolView : public CView
 {
 public:
-    void OnInitialUpdate() override { ShowWindow(SW_HIDE); }
+    bool PreCreateWindow(CREATESTRUCT& create) override
+    {
+        const bool bCreated = CView::PreCreateWindow(create);
+        create.style &= ~WS_VISIBLE;
+        return bCreated;
+    }
 };

@@ -189,6 +189,22 @@ TEST_F(ToolTest, NoSaveLosesWork)
     ExpectWholeSaves(*m_pProgram, {"Data/AI/Unit/Archer_Default.ai"}, change, [&] { m_pProgram->Command(ID_FILE_SAVE); });
 }
 
+TEST_F(ToolTest, PanesAreAsWideAtEachStart)
+{
+    std::vector<int> widths;
+    for (int nStart = 0; nStart < 3; ++nStart) {
+        m_pProgram.reset();
+        Launch();
+        const HWND hUnits = GetControl(ID_PANE_CHAR_LIST, IDC_TREE);
+        widths.push_back(m_pProgram->Run([=] {
+            RECT client;
+            GetClientRect(hUnits, &client);
+            return int(client.right);
+        }));
+    }
+    EXPECT_EQ(widths, std::vector<int>(3, widths[0]));
+}
+
 TEST_F(ToolTest, KeepsItsPanesWhereTheyWereLeft)
 {
     const auto findPane = [](UINT nID) { return static_cast<CToolFrame*>(AfxGetMainWnd())->GetPaneManager()->FindPane(nID); };
