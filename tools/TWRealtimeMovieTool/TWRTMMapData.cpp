@@ -48,7 +48,7 @@ void CTWRTMMapData::CreatePropObjects()
     for (const TWSkinListLine& line : m_Skins.m_vecLine) {
         const auto& used = m_File.m_vecUsedType;
         if (!line.bGroup && std::find(used.begin(), used.end(), line.nBufferIndex) != used.end())
-            Kernel().LoadSkin(line.nBufferIndex, line.szName);
+            m_PropSkins[line.nBufferIndex] = Kernel().ShareSkin(line.szName);
     }
     const int nColumns = m_File.m_Height.nCellsX / PATCH, nRows = m_File.m_Height.nCellsZ / PATCH;
     m_nBlocksAcross = nColumns;
@@ -58,7 +58,8 @@ void CTWRTMMapData::CreatePropObjects()
         const int nColumn = int(prop.x / fBlock), nRow = int(prop.z / fBlock);
         if (nColumn < 0 || nRow < 0 || nColumn >= nColumns || nRow >= nRows)
             continue;
-        prop.nObject = Kernel().CreateStaticObjectFromSkin(prop.nTypeID);
+        const auto skin = m_PropSkins.find(prop.nTypeID);
+        prop.nObject = skin == m_PropSkins.end() ? -1 : Kernel().CreateStaticObjectFromSkin(skin->second);
         if (prop.nObject == -1)
             continue;
         m_Blocks[size_t(nColumn + nRow * nColumns)].push_back(&prop);
@@ -74,6 +75,10 @@ void CTWRTMMapData::ReleasePropObjects()
     for (TWMapProp& prop : m_File.m_vecProp)
         if (prop.nObject != -1)
             Kernel().DeleteObject(std::exchange(prop.nObject, -1));
+    for (const auto& [nType, nSkin] : m_PropSkins)
+        if (nSkin != -1)
+            Kernel().ReleaseSkin(nSkin);
+    m_PropSkins.clear();
 }
 
 void CTWRTMMapData::SubmitBlockProps(int nColumn, int nRow) const

@@ -1,6 +1,7 @@
 #pragma once
 #include "TWFileManager.h"
 #include "TWSkinList.h"
+#include <map>
 
 /// The map on which the movie plays, with its props.
 class CTWRTMMapData
@@ -24,6 +25,7 @@ private:
     void SetDefaultTextures();
 
     TWSkinList m_Skins;
+    std::map<int, int> m_PropSkins;                        // engine slots by type id; actors may hold the same number
     std::vector<std::vector<const TWMapProp*>> m_Blocks;   // by patch, row by row
     int m_nBlocksAcross = 0;
 };

@@ -1,4 +1,5 @@
 #include "fixture.h"
+#include "twmesh.h"
 #include "twobject.h"
 #include "wholesaves.h"
 
@@ -260,6 +261,19 @@ TEST_F(MovieTool, OpeningAndClosingChangesNoFile)
             EXPECT_TRUE(Doc().ApplyProperty({ENTITY_SETTINGS}, PROPERTY_CAMERA_PITCH, "40"));
             EXPECT_FALSE(Doc().IsModified());   // nobody is asked to save a view
         });
+    });
+}
+
+TEST_F(MovieTool, RocksDoNotLookLikeTheActors)
+{
+    m_pProgram->ChooseFile(GetPath("data\\RealMovie\\Parley.twrtm").c_str());
+    m_pProgram->Command(ID_FILE_OPEN);
+    m_pProgram->Run([] {
+        constexpr int nRock = 1;   // a small number, as the actors' skins have
+        const auto& props = Doc().m_Map.m_File.m_vecProp;
+        const auto rock = std::find_if(props.begin(), props.end(), [](const TWMapProp& prop) { return prop.nTypeID == nRock; });
+        ASSERT_NE(rock, props.end());
+        EXPECT_STREQ(Kernel().GetObject(rock->nObject)->GetMesh()->GetFileName(), "RockA.tm");
     });
 }
 
