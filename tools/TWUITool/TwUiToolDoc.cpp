@@ -217,6 +217,7 @@ bool CTwUiToolDoc::OnSaveDocument(const char* szPath)
     });
     if (bSaved)
         m_Tables.OnSaved();
+    CTwUiToolView::Redraw();   // "Save As" puts the copy's name into the title, but work goes on in the old file
     return bSaved;
 }
 

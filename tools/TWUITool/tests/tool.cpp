@@ -165,7 +165,9 @@ TEST_F(UiTool, BuildsAScreenThatIsTheSameWhenOpenedAgain)
     Select({"BT_Go"});
     EXPECT_EQ(GetProperty("Width"), "120");
     EXPECT_EQ(GetProperty("Defaulted Font"), "FA_TITLE");
-    EXPECT_TRUE(program.Run([&] { return CTwUiToolDoc::Get()->OnSaveDocument(GetPath("Menu\\Again.uit").c_str()); }));
+    program.ChooseFile(GetPath("Menu\\Again.uit").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    EXPECT_EQ(Title(), "TwUiTool - " + GetPath("Menu\\Camp.uit"));   // where Save goes
     EXPECT_EQ(Read("Menu\\Again.uit"), strSaved);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
