@@ -52,9 +52,9 @@ void CTWTriggerEdit::OnLButtonDblClk(UINT nFlags, POINT point)
 
 const MsgMap& CTWTriggerComboBox::Map()
 {
-    static const MsgMap map{
-        CComboBox::Map,
-        {Wm<WM_KEYDOWN, &CTWTriggerComboBox::OnKeyDown>(), ReflectControl<&CTWTriggerComboBox::OnSelChange>(CBN_SELCHANGE)}};
+    static const MsgMap map{CComboBox::Map,
+                            {Wm<WM_KEYDOWN, &CTWTriggerComboBox::OnKeyDown>(), Wm<WM_CHAR, &CTWTriggerComboBox::OnChar>(),
+                             ReflectControl<&CTWTriggerComboBox::OnSelChange>(CBN_SELCHANGE)}};
     return map;
 }
 
@@ -64,6 +64,22 @@ void CTWTriggerComboBox::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
         Tell(*this, WM_TRIGGER_KEY, nKey);
     else
         CComboBox::OnKeyDown(nKey, nRepeat, nFlags);
+}
+
+void CTWTriggerComboBox::OnChar(UINT nCharacter, UINT nRepeat, UINT nFlags)
+{
+    constexpr DWORD nLongestPause = 1000;   // milliseconds
+    if (::GetTickCount() - m_nTyped > nLongestPause)
+        m_strNumber.clear();
+    if (nCharacter < '0' || nCharacter > '9')
+        return CComboBox::OnChar(nCharacter, nRepeat, nFlags);
+    m_nTyped = ::GetTickCount();
+    m_strNumber += char(nCharacter);
+    const int nRow = ::FindComboText(m_hWnd, -1, (m_strNumber + ' ').c_str(), false);
+    if (nRow == -1 || nRow == GetCurSel())
+        return;
+    SetCurSel(nRow);
+    OnSelChange();
 }
 
 void CTWTriggerComboBox::OnSelChange() { Tell(*this, WM_TRIGGER_COMBO_SELECT, WPARAM(GetCurSel())); }

@@ -14,7 +14,7 @@ private:
     void OnLButtonDblClk(UINT nFlags, POINT point);
 };
 
-/// A choice list that does the same.
+/// A choice list that does the same. Its rows begin with their numbers, and a typed number chooses its row.
 class CTWTriggerComboBox : public CComboBox
 {
 public:
@@ -22,7 +22,11 @@ public:
 
 private:
     void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);
+    void OnChar(UINT nCharacter, UINT nRepeat, UINT nFlags);
     void OnSelChange();
+
+    CString m_strNumber;   // typed so far
+    DWORD m_nTyped = 0;    // when its last digit came
 };
 
 /// The numbered kinds of items, and a field that narrows them to those with a text, or from a number on.

@@ -146,6 +146,12 @@ TEST_F(TriggerEditor, ConditionsAreMadeFromTemplates)
     program.Type("1234567890");
     program.Click(Control(ID_COMPLETE), 5, 5);
     EXPECT_EQ(Rows(ID_ACTIONS)[1], "[Hillmen] 부대를 [123456789]초 동안 표시한다");
+    OpenRow(Control(ID_ACTIONS), 1);
+    const HWND hKind = Control(ID_ACTION_KIND);
+    program.Run([=] { SetFocus(hKind); });
+    program.Type("6");   // not 60, the next one that begins so
+    EXPECT_EQ(program.Run([=] { return GetComboSel(hKind); }), 5);
+    program.Key(VK_ESCAPE);
 
     const CString strMap = program.GetFolder() + "\\maps\\Other.twmap";
     program.ChooseFile(strMap.c_str());
