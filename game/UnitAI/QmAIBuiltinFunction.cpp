@@ -157,7 +157,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         int nUnreachable = 0;
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
-            if (unit.m_nForce == subject.m_nForce || !unit.m_bEnable || unit.IsDead())
+            if (!IsEnemy(subject, unit) || !unit.m_bEnable || unit.IsDead())
                 continue;
             const float fDistance = GetGroundDistance(subject.m_Cross.GetPosition(), unit.m_Cross.GetPosition());
             if ((pNearest && fDistance >= fNearest) || GetEngagedCount(hUnit) >= nCrowd || nUnreachable >= nMostTries)

@@ -98,7 +98,7 @@ bool HasTarget(Arguments a, bool (*pfnTest)(Arguments a, const CQmGameObject& ta
 const AI_CONDITION_TYPE TYPES[] = {
     // The target is a friend, an enemy, alive, dead
     {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return t.m_nForce == a.Subject().m_nForce; }); }},
-    {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return t.m_nForce != a.Subject().m_nForce; }); }},
+    {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return IsEnemy(a.Subject(), t); }); }},
     {0, [](Arguments a) { return HasTarget(a, [](Arguments, const CQmGameObject& t) { return t.m_nHP >= 1; }); }},
     {0, [](Arguments a) { return HasTarget(a, [](Arguments, const CQmGameObject& t) { return t.m_nHP < 1; }); }},
     // The subject is alive, dead
@@ -168,6 +168,11 @@ int GetTroopFlags(int nTroopState)
         return nKeepsTo | nFights;
     }
     return nKeepsTo;
+}
+
+bool IsEnemy(const CQmGameObject& subject, const CQmGameObject& unit)
+{
+    return unit.m_nForce != subject.m_nForce && unit.m_nUnitKind != UNIT_HORSE;
 }
 
 float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std::hypot(a.x - b.x, a.z - b.z); }

@@ -62,4 +62,6 @@ int GetTroopFlags(int nTroopState);
 
 // On the ground
 float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b);
+/// Horses are nobody's enemies: no blow hits them.
+bool IsEnemy(const CQmGameObject& subject, const CQmGameObject& unit);
 float GetPlaceDistance(const CQmGameObject& unit, const CQmGameObject& owner);   // to the owner's place in its troop

@@ -13,6 +13,7 @@
 #include "QmWorld.h"
 
 #include <algorithm>
+#include <cfloat>
 
 CSmartPtrList CQmUnitAI::s_UnitAIMng(40);
 
@@ -362,8 +363,10 @@ void CQmUnitAI::ChooseInterval(CQmGameObject& unit)
         float fDistance;
         int nInterval;
     } intervals[] = {{20000, 600}, {10000, 120}, {5000, 60}, {2500, 30}, {-1, nShortest}};
-    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    const float fDistance = pCamera ? GetGroundDistance(pCamera->GetSteadyPlace(), unit.m_Cross.GetPosition()) : 0;
+    float fDistance = CQmCameraObject::GetCamera(0) ? FLT_MAX : 0;
+    for (int i = 0; i < 2; ++i)
+        if (const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(i))
+            fDistance = std::min(fDistance, GetGroundDistance(pCamera->GetSteadyPlace(), unit.m_Cross.GetPosition()));
     m_nInterval =
         std::find_if(std::begin(intervals), std::end(intervals), [=](const auto& row) { return fDistance > row.fDistance; })->nInterval;
     unit.m_nAIStep = m_nInterval / nShortest;

@@ -171,8 +171,12 @@ vector2 WalkOverCells(const QM_GET_CELL& getCell, bool bHero, const vector2& fro
     };
     const vector2 to = from + step;
     const BYTE nTarget = getCell(to.x, to.y), nHere = getCell(from.x, from.y);
-    if (IsGroundCorner(nTarget))
-        return IsOnOpenSide(GetGroundCorner(nTarget), to) ? to : from + AlongCut(GetGroundCorner(nTarget), step);
+    if (IsGroundCorner(nTarget)) {
+        if (IsOnOpenSide(GetGroundCorner(nTarget), to))
+            return to;
+        const vector2 slide = AlongCut(GetGroundCorner(nTarget), step), end = from + slide;
+        return maySlide(end.x, end.y) ? end : StepByAxes(from, slide, maySlide);
+    }
     if (IsGroundCorner(nHere))
         return StepByAxes(from, AlongCut(GetGroundCorner(nHere), step), maySlide);
     if (nHere == GROUND_OPEN && !IsWalkable(nTarget))

@@ -6,6 +6,7 @@
 #include "QmTroopObject.h"
 #include "QmVector.h"
 #include "QmWorld.h"
+#include "TWGroundCell.h"
 #include "twani.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
@@ -286,7 +287,7 @@ vector2 CQmGameObject::GetTroopPlace(const CQmTroopObject* pTroop) { return {pTr
 void CQmGameObject::FollowTroop()
 {
     constexpr int nFailingChecks = 5;   // before the one that moves it
-    constexpr float fStuckDistance = 500, fLostDistance = 3000, fStalled = 10, fToAndFro = 300;
+    constexpr float fStuckDistance = 500, fMelee = 1200, fLostDistance = 3000, fStalled = 10, fToAndFro = 300;
     if (GetFrameCount() % SEARCH_PERIOD != m_nSearchOffset || m_nUnitKind == UNIT_FLYING || !HasAniFlag(0))
         return;
     const CQmGameObject* pRider = m_nUnitKind == UNIT_HORSE ? ToUnit(m_Rider) : this;
@@ -297,7 +298,8 @@ void CQmGameObject::FollowTroop()
     const vector2 place = GetTroopPlace(pTroop) + m_vTroopOffset, here(m_Cross.m_Position.x, m_Cross.m_Position.z);
     const vector2 away = place - here, moved = here - m_vFollowCheckPos;
     const float fDistance = std::sqrt(DotProduct(away, away));
-    const bool bFighting = pTroop->m_State.nState == TROOP_RANGE_ATTACK || pTroop->m_State.nState == TROOP_MELEE_ATTACK;
+    const bool bFighting =
+        pTroop->m_State.nState == TROOP_RANGE_ATTACK || (pTroop->m_State.nState == TROOP_MELEE_ATTACK && fDistance < fMelee);
     const vector2 strayed = here - m_vStrayPos;
     const bool bRunsInVain = DotProduct(strayed, strayed) < fToAndFro * fToAndFro;   // along an obstacle and back
     if (!bRunsInVain)
@@ -307,7 +309,11 @@ void CQmGameObject::FollowTroop()
         if (m_nFollowCountdown <= 0) {
             m_nFollowCountdown = nFailingChecks;
         } else if (--m_nFollowCountdown == 0) {
-            const vector2 open = World().GetLastOpenPlace(GetTroopPlace(pTroop), place);   // never into a rock, where he would stay
+            const vector2 open = World().GetLastOpenPlace(GetTroopPlace(pTroop), place);
+            if (!IsWalkable(World().GetAttribute(open.x, open.y))) {   // there he would stay for ever
+                m_nFollowCountdown = 1;
+                return;
+            }
             m_Cross.SetPosition(open.x, Kernel().GetWorldHeightAt(open.x, open.y), open.y);
             m_nFollowCountdown = -1;
             World().MoveUnitInGrid(this);

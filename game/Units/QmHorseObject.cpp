@@ -71,6 +71,7 @@ void CQmHorseObject::Process()
     SyncRider();
     if (!m_Rider)
         KeepOutOfMelee();
+    AimAnew();
     if (IsSteered())
         CQmGameObject::Process();   // no order of its troop ends the gallop
     else
@@ -151,13 +152,9 @@ void CQmHorseObject::TurnToDirection()
 {
     if (IsZero(m_vDesiredDir))
         return;
-    if (IsSteered()) {
-        if (IsZero(m_vMove)) {
-            m_vDesiredDir = {0, 0, 0};
-            return;
-        }
-    } else {
-        m_vDesiredDir = GroundDirection(m_vMoveTarget - m_vAnchorPos);
+    if (IsSteered() && IsZero(m_vMove)) {
+        m_vDesiredDir = {0, 0, 0};
+        return;
     }
     const D3DXVECTOR3 front = GetFront();
     if (std::acos(std::min(D3DXVec3Dot(&m_vDesiredDir, &front), 1.0f)) > 15 * D3DX_PI / 180) {
@@ -188,11 +185,26 @@ bool CQmHorseObject::FindPropTop(float x, float z, float* pTop)
                        [&](const CQmProp* pProp) { return pProp->GetTypeData()->nClimb && pProp->GetHeightAt(x, z, pTop); });
 }
 
+/// A turn leads so far aside that the rider would not reach whom he rides past.
+void CQmHorseObject::AimAnew()
+{
+    constexpr float fFaces = 0.4f, fTooNear = 150;
+    const CQmGameObject* pUnit = ToUnit(m_hPassed);
+    if (!pUnit)
+        return;
+    const D3DXVECTOR3 way = pUnit->m_vAnchorPos - m_vAnchorPos, direction = GroundDirection(way), front = GetFront();
+    if (!IsMovingType() || std::hypot(way.x, way.z) < fTooNear)
+        m_hPassed = {};
+    else if (D3DXVec3Dot(&direction, &front) > fFaces)
+        RidePast(m_hPassed);
+}
+
 void CQmHorseObject::RidePast(const CSmartPtr& hUnit)
 {
     const CQmGameObject* pUnit = ToUnit(hUnit);
     if (!m_Rider || !pUnit)
         return;
+    m_hPassed = hUnit;
     constexpr float fBeside = 80, fBeyond = 200;
     const D3DXVECTOR3 way = m_vAnchorPos - pUnit->m_vAnchorPos, away = GroundDirection(way);
     const D3DXVECTOR3 pass = pUnit->m_vAnchorPos + D3DXVECTOR3(away.z, 0, -away.x) * fBeside;

@@ -19,6 +19,7 @@ public:
 
     /// Runs past the unit and on beyond it.
     void RidePast(const CSmartPtr& hUnit);
+    void AimAnew();
 
 private:
     bool IsSteered() const { return m_nRidingPlayer != -1 && m_Rider; }   // by a player
@@ -27,4 +28,5 @@ private:
 
     int m_nRidingPlayer = -1;   // whose hero rides; -1: another rider
     int m_nRunCount = 0;        // updates at a run
+    CSmartPtr m_hPassed;        // whom it is about to ride past
 };

@@ -96,6 +96,7 @@ TEST(CellWalk, WallsStopAStepOrTurnItAside)
         {"out of a cut cell: along the cut", {"1."}, {95, 50}, {10, 0}, {100.04f, 44.96f}},
         {"out of a cut cell towards a wall", {"1#"}, {98, 50}, {10, 0}, {98, 44.96f}},
         {"between two cut cells: along them", {".1", ".#", ".1"}, {95, 150}, {10, 0}, {95, 144.96f}},
+        {"along a cut, but not into the wall at its end", {".1#", "..."}, {199, 103}, {0, -10}, {204.04f, 103}},
         {"between cells that are cut differently", {".1", ".#", ".2"}, {95, 150}, {10, 0}, {95, 150}},
 
         {"marked ground, a soldier", {".m"}, {95, 50}, {10, 0}, {105, 50}},

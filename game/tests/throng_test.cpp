@@ -1,3 +1,4 @@
+#include "QmCameraObject.h"
 #include "QmCorrelation.h"
 #include "QmGameObject.h"
 #include "QmAIAction.h"
@@ -8,6 +9,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
 
 class Throng : public Battlefield
 {
@@ -95,6 +97,68 @@ TEST_F(Throng, ThreeCratesDontStopAWar)
     EXPECT_TRUE(Troop("Hillmen").HasMeleeTargets());
     EXPECT_LT(Troop("Company").GetHPPercent(), 100);
     EXPECT_LT(Troop("Hillmen").GetHPPercent(), 100);
+}
+
+/// Weak men of all kinds among rocks: nobody is left whom the others don't reach or strike.
+TEST_F(Throng, BattlesOnBrokenGroundEnd)
+{
+    constexpr int nLongest = 300;   // seconds
+    constexpr int nKinds[] = {SPEARMAN, ARCHER, RAIDER, SLINGER, RIDER, CAPTAIN};
+    const size_t nPlayers = m_Map.m_vecTroop.size();
+    const std::vector<BYTE> meadow = m_Map.m_vecAttrCell;
+    m_TroopAI =
+        "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
+    for (const unsigned nBattle : {6, 9, 13}) {
+        std::mt19937 random(nBattle);
+        const auto pick = [&](int nFirst, int n) { return nFirst + int(random() % unsigned(n)); };
+        m_Map.m_vecTroop.resize(nPlayers);
+        m_Map.m_vecAttrCell = meadow;
+        for (int nRocks = pick(5, 40); nRocks > 0; --nRocks) {
+            const int nWidth = pick(1, 8), nDepth = pick(1, 8), nLeft = pick(70, 100), nFront = pick(80, 80);
+            const BYTE nGround = pick(0, 4) ? GROUND_BLOCKED : GROUND_ROUGH;
+            for (int z = nFront; z < nFront + nDepth; ++z)
+                std::fill_n(&m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + nLeft], nWidth, nGround);
+        }
+        for (const int nSide : {FRIENDS, ENEMIES})
+            for (int i = pick(0, 4); i >= 0; --i) {
+                const int nUnit = nKinds[pick(0, int(std::size(nKinds)))];
+                TWMapTroop& troop = AddTroop("", nUnit, nSide, 8000 + 2200.0f * float(i), nSide == FRIENDS ? 6500 : 17500);
+                if (nUnit == RIDER)
+                    troop.nHorse[0] = HORSE;
+                troop.nColumns = pick(2, 4);
+                troop.nRows = pick(1, 4);
+                troop.nTroopAI = 1;
+            }
+        Start();
+        for (CQmGameObject* pMan : GetLiving())
+            pMan->m_nHP = std::max(pMan->m_nHP / 6, 1);
+        int nSeconds = 0;
+        for (bool bBoth = true; bBoth && nSeconds < nLongest; ++nSeconds) {
+            int nLiving[2] = {};
+            for (const CQmGameObject* pMan : GetLiving())
+                if (pMan->m_nUnitKind != UNIT_HORSE && pMan->m_nUnitKind != UNIT_HERO && nLiving[pMan->m_nForce]++ == 0)
+                    CQmCameraObject::GetCamera(0)->SetTarget(pMan->GetHandle());   // far from the camera they think seldom
+            bBoth = nLiving[0] > 0 && nLiving[1] > 0;
+            Run(60);
+        }
+        EXPECT_LT(nSeconds, nLongest) << nBattle;
+    }
+}
+
+TEST_F(Throng, RidersHitWhomTheyRidePast)
+{
+    TWMapTroop& riders = AddTroop("Riders", RIDER, FRIENDS, 8000, 9000);
+    riders.nHorse[0] = HORSE;
+    riders.nColumns = riders.nRows = riders.nTroopAI = 1;
+    TWMapTroop& hillmen = AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 11000);
+    hillmen.nColumns = hillmen.nRows = 1;
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    Start();
+    CQmGameObject& man = *ToUnit(Troop("Hillmen").GetUnit(0));
+    CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
+    ToUnit(Troop("Riders").GetUnit(0))->m_nHP = 100000;
+    Run(60 * 60);
+    EXPECT_LT(man.m_nHP, man.m_nMaxHP / 2);
 }
 
 TEST_F(Throng, TheDeadEngageNobody)

@@ -221,6 +221,20 @@ TEST_F(Scripts, SurviveDamage)
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }
 
+TEST_F(Scripts, RunAsOftenNearTheSecondPlayer)
+{
+    StartWithSpearman();
+    CQmGameObject& spearman = *ToUnit(Troop("Company").GetUnit(0));
+    spearman.PlaceOnWorld(9000, 9000);
+    Run(300);
+    EXPECT_GT(spearman.m_nAIStep, 1);
+    CQmCameraObject::SetCameraHandle(1, CreateGameObject<CQmCameraObject>(nullptr));
+    CQmCameraObject::GetCamera(1)->Create(1, true, 1);
+    CQmCameraObject::GetCamera(1)->SetTarget(spearman.GetHandle());
+    Run(300);
+    EXPECT_EQ(spearman.m_nAIStep, 1);
+}
+
 TEST_F(Scripts, RunAsOftenWhenTheCameraShakes)   // it does so by the clock
 {
     StartWithSpearman();
