@@ -245,12 +245,13 @@ float LookOverAll(const Sight& sight, float fAngle, const CSmartPtr& hTarget)
 /// pass by, so that it stays calm in a throng.
 D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& vAim)
 {
-    constexpr float fShare = 0.1f, fShareOverMen = 0.05f, fFastestOverMen = 0.01f, fHighestOverMen = 0.8f, fBeforeEye = 150;
+    constexpr float fShare = 0.1f, fShareOverMen = 0.05f, fFastestOverMen = 0.01f, fBeforeEye = 150;
+    const float fHighestOverMen = m_nLift > 0 ? 0.17f : 0.8f;   // what strikes far ahead stays in the picture
     const D3DXVECTOR3 way = vPlace - vAim;
     const float fAside = std::max(std::hypot(way.x, way.z), 1.0f);
     const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way)};
     const float fChosen = std::atan2(way.y, fAside);
-    const float fOverMen = m_nLift > 0 ? fChosen : std::min(LookOverAll(sight, fChosen, m_hTarget), fHighestOverMen);
+    const float fOverMen = std::min(LookOverAll(sight, fChosen, m_hTarget), fHighestOverMen);
     m_fRiseOverMen += std::clamp((std::max(fOverMen - fChosen, 0.0f) - m_fRiseOverMen) * fShareOverMen, -fFastestOverMen, fFastestOverMen);
     const float fAngle = fChosen + m_fRiseOverMen, fClear = sight.Rise(fAngle, 0);
     m_fRise += (fClear - fAngle - m_fRise) * (m_bGlides ? fShare : 1);
