@@ -1,4 +1,5 @@
 #include "TWSkinList.h"
+#include "Parser.h"
 #include "TWMapReport.h"
 #include "filesave.h"
 #include "twfilestream.h"
@@ -94,6 +95,7 @@ bool TWSkinList::ReadText(const char* szPath)
         MapReport("The skin list %s cannot be opened.", szPath);
         return false;
     }
+    text = FromEditor(text);
     std::vector<TWSkinListLine> lines;
     int nBase = -1, nGroupDepth = -1;   // depths count from the first group
     size_t nStart = text.find('\n');    // the count of skins stands for people

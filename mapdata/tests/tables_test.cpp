@@ -2,6 +2,7 @@
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "maphelpers.h"
+#include "wintext.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,6 +47,10 @@ TEST_F(Tables, SkinListKeepsGroupsAndProperties)
     EXPECT_STREQ(copy.m_vecLine[1].szName, "Rock, large.skin");
     EXPECT_EQ(copy.m_vecLine[1].nClipType, 2);
     EXPECT_STREQ(copy.m_vecLine[1].szFxName[1], "b.tfx");
+
+    Write("editor.txt", ToUtf8("0\n;바위,0\n"));
+    ASSERT_TRUE(copy.ReadText(Drive("editor.txt").c_str()));
+    EXPECT_STREQ(copy.m_vecLine[0].szName, "바위");
 
     // The short records of older files.
     std::string dat = Read("SkinList.dat");
