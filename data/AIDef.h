@@ -11,6 +11,9 @@
 //                     -1: all of it                                             (0 right, 1 left, 2 front, 3 back)
 // AI_SEARCH_TICK UPDATES says how long it keeps what it has found; AI_SEARCH_END closes both. The nearest within 900:
 //   AI_SEARCH 1 900 768 AI_SEARCH_TICK 60 AI_SEARCH_END
+//
+// Each unit has its own variables. They stand above the elements with type (as those of parameters; 5: a target) and first value:
+//   AI_GLOBAL_VARIABLE "alarmed" 0 0 "foe" 5 0 AI_GLOBAL_VARIABLE_END
 #define AI_ELEMENT_PROCESS_LOD 1
 
 enum COMPARISON

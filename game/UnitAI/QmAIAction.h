@@ -6,6 +6,7 @@ struct AI_ACTION_TYPE
 {
     int nParams;
     int (*pfnExecute)(const CQmAIArguments& arguments);   // CQmUnitAIElement::RESULT
+    bool bOfVariable = false;                             // the first parameter names one
 };
 
 const AI_ACTION_TYPE* FindAIActionType(int nID);   // null: there is none

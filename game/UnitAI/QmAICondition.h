@@ -32,6 +32,7 @@ struct AI_CONDITION_TYPE
 {
     int nParams;
     bool (*pfnCheck)(const CQmAIArguments& arguments);
+    bool bOfVariable = false;   // the first parameter names one
 };
 
 const AI_CONDITION_TYPE* FindAIConditionType(int nID);   // null: there is none

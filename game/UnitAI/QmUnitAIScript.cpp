@@ -47,6 +47,7 @@ public:
         try {
             while (m_Token != m_Tokens.end() && !m_Token->IsKeyword("AI_END"))
                 ReadStatement();
+            NameUnknownVariables();
         } catch (const SyntaxError&) {
             TwConsolePrint("%s%s", DescribePlace().c_str(), m_Expected.c_str());
             return false;
@@ -283,6 +284,21 @@ private:
     {
         while (!Accept("AI_CON_END"))
             Element().conditions.push_back(ReadItem<CQmAICondition>(FindAIConditionType));
+    }
+
+    void NameUnknownVariables() const
+    {
+        const auto check = [this](const auto& items) {
+            for (const auto& item : items)
+                if (item.pType->bOfVariable && item.params[0].nKind == AI_PARAM::CONSTANT &&
+                    m_Script.FindGlobal(item.params[0].value.GetString()) < 0)
+                    TwConsolePrint("%s: AI_GLOBAL_VARIABLE has no \"%s\"", m_Name.c_str(), item.params[0].value.GetString());
+        };
+        for (const AI_ELEMENT& element : m_Script.elements) {
+            check(element.conditions);
+            check(element.actions);
+            check(element.elseActions);
+        }
     }
 
     void ReadActions() { ReadActionList(&AI_ELEMENT::actions); }

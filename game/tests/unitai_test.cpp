@@ -193,6 +193,11 @@ TEST_F(Scripts, OfUnitsNameTheirMistakes)
         const std::string message = TakeConsole();
         EXPECT_TRUE(message.starts_with(c.szError) && message.ends_with(c.szEnd)) << message;
     }
+    TakeConsole();
+    EXPECT_TRUE(Load("#include \"AIDef.h\"\nAI_ELEMENT AI_CON IF_VAR_INT \"late\" 0 OP_EQUAL AI_CON_END\n"
+                     "AI_ACTION DO_SET_INT \"none\" 1 AI_ACTION_END AI_ELEMENT_END\n"
+                     "AI_GLOBAL_VARIABLE \"late\" 0 0 AI_GLOBAL_VARIABLE_END"));
+    EXPECT_TRUE(TakeConsole().ends_with(": AI_GLOBAL_VARIABLE has no \"none\"\n"));
     EXPECT_TRUE(Load(""));
     EXPECT_TRUE(Load("AI_ELEMENT AI_ELEMENT_END AI_END 5 nonsense"));
 }
