@@ -251,11 +251,11 @@ bool NavigationMesh::ResolveMotion(const vector3& start, NavigationCell* pStartC
         }
         vector2 along = pCell->m_Edge[nEdge].GetEnd() - pCell->m_Edge[nEdge].GetStart();
         along.normalize();
-        vector2 slid = current + along * DotProduct(end - current, along);
-        pCell->ClampPoint(slid);
-        end = current + fSlide * (slid - current);
+        end = current + along * (fSlide * DotProduct(end - current, along));   // perhaps past a corner, into the next cell
         bWall = true;
     }
+    if (!pCell->Contains(end))
+        end = current;
     *pEnd = OnPlane(pCell, end);
     *ppEndCell = pCell;
     return bWall;

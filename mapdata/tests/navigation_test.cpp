@@ -164,6 +164,22 @@ TEST_F(Yard, MotionStopsAndSlidesAtWalls)
     }
 }
 
+TEST_F(Yard, SmallStepsLeadAlongAWallAndRoundItsEnd)
+{
+    const vector3 goal(515, 0, 160);
+    vector3 place(420, 0, 99);
+    NavigationCell* pCell = CellAt(place.x, place.z);
+    for (int i = 0; i < 100; ++i) {
+        vector3 step(goal.x - place.x, 0, goal.z - place.z);
+        step.normalize();
+        vector3 end(place.x + 5 * step.x, 0, place.z + 5 * step.z);
+        m_Mesh.ResolveMotion(place, pCell, &end, &pCell);
+        place = end;
+    }
+    EXPECT_NEAR(place.x, goal.x, 5);
+    EXPECT_NEAR(place.z, goal.z, 5);
+}
+
 TEST_F(Yard, RandomWalksStayOnTheMesh)
 {
     std::mt19937 random(1);
