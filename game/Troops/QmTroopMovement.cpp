@@ -2,6 +2,7 @@
 #include "QmDebugDraw.h"
 #include "QmTroopObject.h"
 #include "QmWorld.h"
+#include "TWGroundCell.h"
 #include "TWMapRecords.h"
 #include "twdiagnostics.h"
 
@@ -297,7 +298,9 @@ int CQmTroopObject::MeleeApproach()
     if (DotProduct(step, step) < fSpeed * fSpeed * fLeastProgress * fLeastProgress)
         return RET_MELEE_ADJUST_POS_DONE;
     const vector3 to(m_Pos.x + step.x, m_Pos.y, m_Pos.z + step.y);
-    if (!World().IsOnMap(to.x, to.z))
+    const auto isWalkable = [](float x, float z) { return IsWalkable(World().GetAttribute(x, z)); };
+    const bool bLeavesGround = m_bUseNavMesh && isWalkable(m_Pos.x, m_Pos.z) && !isWalkable(to.x, to.z);   // past friends
+    if (!World().IsOnMap(to.x, to.z) || bLeavesGround)
         return RET_MELEE_ADJUST_POS_DONE;
     if (m_bUseNavMesh && m_pNavMesh && m_pNavCell) {
         vector3 onMesh = to;

@@ -99,6 +99,34 @@ TEST_F(Throng, ThreeCratesDontStopAWar)
     EXPECT_LT(Troop("Hillmen").GetHPPercent(), 100);
 }
 
+/// Whose troop stands in the water can neither fight nor be brought back to it.
+TEST_F(Throng, TroopsStayOnACausewayWhenTheyMakeRoomForFriends)
+{
+    const auto isWay = [](int x) { return x >= 118 && x < 122; };
+    for (int z = 90; z < 150; ++z)
+        for (int x = 0; x < m_Map.m_nAttrWidth; ++x)
+            m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = isWay(x) ? GROUND_OPEN : GROUND_BLOCKED;
+    m_TroopAI =
+        "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
+    for (int i = 0; i < 4; ++i) {
+        TWMapTroop& troop =
+            AddTroop(("Company" + std::to_string(i)).c_str(), SPEARMAN, FRIENDS, 11850 + 100.0f * float(i), 10500 + 100.0f * float(i));
+        troop.nColumns = troop.nRows = 4;
+        troop.nTroopAI = 1;
+    }
+    AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 13000);
+    Start();
+    for (const CSmartPtr& hMan : Troop("Hillmen").m_UnitList)
+        ToUnit(hMan)->m_nHP = 100000;
+    for (int nSecond = 0; nSecond < 60; ++nSecond) {
+        Run(60);
+        for (int i = 0; i < 4; ++i) {
+            const D3DXVECTOR3& place = Troop(("Company" + std::to_string(i)).c_str()).m_Pos;
+            ASSERT_TRUE(isWay(int(place.x / 100))) << "troop " << i << " at " << place.x << ", " << place.z << " after " << nSecond << " s";
+        }
+    }
+}
+
 /// Weak men of all kinds among rocks: nobody is left whom the others don't reach or strike.
 TEST_F(Throng, BattlesOnBrokenGroundEnd)
 {
