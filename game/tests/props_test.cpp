@@ -7,6 +7,7 @@
 #include "QmPropManager.h"
 #include "QmTroopAIObject.h"
 #include "QmWorld.h"
+#include "TWGroundCell.h"
 #include "battlefield.h"
 #include "twclothobject.h"
 #include "twkernel.h"
@@ -265,6 +266,15 @@ TEST_F(Props, BridgeCarriesAHorseThatItsRiderLeft)
     CQmGameObject& horse = *ToUnit(Troop("Herd").GetUnit(0));
     horse.PlaceOnWorld(6200, 5100);
     EXPECT_NEAR(horse.m_Cross.m_Position.y, 100, 30);
+}
+
+TEST_F(Props, BridgeOfGreyfordCarriesWhereverItLetsOneWalk)
+{
+    StartGreyford();
+    const CQmProp& bridge = *World().FindProp("Bridge");
+    float fHeight;
+    for (float x = bridge.m_vPos.x - 500; x < bridge.m_vPos.x + 500; x += 10)
+        EXPECT_TRUE(World().GetAttribute(x, bridge.m_vPos.z) != GROUND_PASSAGE || bridge.GetHeightAt(x, bridge.m_vPos.z, &fHeight)) << x;
 }
 
 TEST_F(Props, RidersCrossABridgeWithoutTheHorseOfAFallenOne)
