@@ -58,7 +58,7 @@ const MsgMap& CTWRTMWorkTree::Map()
     using Tree = CTWRTMWorkTree;
     static const MsgMap map{CXTTreeCtrl::Map,
                             {ReflectNotify<&Tree::OnSelChanged>(TVN_SELCHANGED), ReflectNotify<&Tree::OnRClick>(NM_RCLICK),
-                             Command<&Tree::OnInsert>(ID_INSERT), Command<&Tree::OnInsert>(ID_ADD_ACT),
+                             ReflectNotify<&Tree::OnTreeKey>(TVN_KEYDOWN), Command<&Tree::OnInsert>(ID_INSERT), Command<&Tree::OnInsert>(ID_ADD_ACT),
                              Command<&Tree::OnInsert>(ID_ADD_LIP), Command<&Tree::OnInsert>(ID_ADD_FACE),
                              Command<&Tree::OnInsert>(ID_ADD_BONE), Command<&Tree::OnRemove>(ID_REMOVE),
                              Command<&Tree::OnRemoveAll>(ID_REMOVE_ALL), Command<&Tree::OnRemoveAll>(ID_REMOVE_TRACKS),
@@ -270,6 +270,17 @@ void CTWRTMWorkTree::OnRClick(NMHDR*, LRESULT*)
         return;
     }
     menu.TrackPopupMenu(TPM_LEFTALIGN, point.x + 5, point.y, this);
+}
+
+void CTWRTMWorkTree::OnTreeKey(NMHDR* pHeader, LRESULT* pResult)
+{
+    *pResult = 0;
+    if (reinterpret_cast<const NMKEY*>(pHeader)->wVKey != VK_DELETE || CTWRealtimeMovieToolDoc::Get()->IsPlaying())
+        return;
+    m_hTarget = GetSelectedItem();
+    if (GetEntity(m_hTarget).nKind != ENTITY_SETTINGS)   // no root or folder
+        OnRemove();
+    *pResult = 1;   // its row may be gone
 }
 
 void CTWRTMWorkTree::OnInsert()

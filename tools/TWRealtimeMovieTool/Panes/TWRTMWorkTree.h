@@ -21,6 +21,7 @@ public:
 private:
     void OnSelChanged(NMHDR* pHeader, LRESULT* pResult);
     void OnRClick(NMHDR* pHeader, LRESULT* pResult);
+    void OnTreeKey(NMHDR* pHeader, LRESULT* pResult);
     void OnInsert();
     void OnRemove();
     void OnRemoveAll();
@@ -33,5 +34,5 @@ private:
     HTREEITEM FindRoot(int nKind) const;
     void AddChildren(int nKind, const CString& strOwner = {});
 
-    HTREEITEM m_hTarget = nullptr;   // whose menu was opened
+    HTREEITEM m_hTarget = nullptr;   // what a menu or key is for
 };

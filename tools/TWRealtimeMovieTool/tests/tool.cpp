@@ -434,6 +434,22 @@ TEST_F(MovieTool, WhatIsRemovedIsNamedBefore)
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_WAVE).size(); }), 0u);
 }
 
+TEST_F(MovieTool, DeleteRemovesWhatTheTreeShowsAsChosen)
+{
+    GuiProgram& program = *m_pProgram;
+    CTWRTMWorkTree& tree = CMainFrame::Get()->m_Tree;
+    const auto press = [&](const MovieEntity& entity) {
+        program.Run([&] {
+            tree.SelectItem(tree.FindNode(entity));
+            tree.SendMessage(WM_KEYDOWN, VK_DELETE);
+        });
+        return program.Run([] { return Doc().GetNames(ENTITY_WAVE).size(); });
+    };
+    program.Run([] { Doc().CreateEntity(ENTITY_WAVE); });
+    EXPECT_EQ(press({}), 1u);   // the settings stay
+    EXPECT_EQ(press({ENTITY_WAVE, "NewWave000"}), 0u);
+}
+
 TEST_F(MovieTool, ADamagedTimelineCanBeMadeAgain)
 {
     GuiProgram& program = *m_pProgram;
