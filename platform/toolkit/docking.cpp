@@ -22,11 +22,20 @@ public:
         });
     }
 
+    int m_nClosedHeight = 0;   // before it was closed
+
 protected:
     void closeEvent(QCloseEvent* pEvent) override
     {
         const bool bAllowed = m_pFrame->SendMessage(XTPWM_DOCKINGPANE_NOTIFY, PANE_CLOSING, reinterpret_cast<LPARAM>(m_pPane));
         pEvent->setAccepted(bAllowed);
+    }
+
+    void hideEvent(QHideEvent* pEvent) override
+    {
+        if (!isFloating())
+            m_nClosedHeight = height();
+        QDockWidget::hideEvent(pEvent);
     }
 
 private:
@@ -143,13 +152,14 @@ CDockingPane* CXTPDockingPaneManager::FindPane(UINT nID) const
     return pane == m_Panes.end() ? nullptr : pane->get();
 }
 
-/// A pane that comes into a full column for the first time gets half of the highest one there.
+/// A pane comes back as high as it was, and with half of the highest one of its column when it is new there.
 void CXTPDockingPaneManager::MakeRoom(const CDockingPane& pane)
 {
     constexpr int nLeast = 60;
     QMainWindow* pInner = GetInner(m_pFrame);
     pInner->layout()->activate();
-    if (!m_bLaidOut || pane.IsFloating() || pane.m_pDock->height() >= nLeast)
+    const int nMissing = static_cast<PaneDock*>(pane.m_pDock)->m_nClosedHeight - pane.m_pDock->height();
+    if (!m_bLaidOut || pane.IsFloating() || (nMissing <= 0 && pane.m_pDock->height() >= nLeast))
         return;
     const QList<QDockWidget*> tabs = pInner->tabifiedDockWidgets(pane.m_pDock);
     if (std::any_of(tabs.begin(), tabs.end(), [](const QDockWidget* pDock) { return !pDock->isHidden(); }))
@@ -157,14 +167,19 @@ void CXTPDockingPaneManager::MakeRoom(const CDockingPane& pane)
     QList<QDockWidget*> docks;
     QList<int> heights;
     for (const auto& pPane : m_Panes) {
-        if (pPane->IsClosed() || pPane->IsFloating() || pInner->dockWidgetArea(pPane->m_pDock) != pInner->dockWidgetArea(pane.m_pDock))
+        if (pPane.get() == &pane || pPane->IsClosed() || pPane->IsFloating() ||
+            pInner->dockWidgetArea(pPane->m_pDock) != pInner->dockWidgetArea(pane.m_pDock))
             continue;
         docks.push_back(pPane->m_pDock);
         heights.push_back(pPane->m_pDock->height());
     }
-    const auto highest = std::max_element(heights.begin(), heights.end());
-    *highest /= 2;
-    heights[docks.indexOf(pane.m_pDock)] = *highest;
+    if (docks.isEmpty())
+        return;
+    int& nHighest = *std::max_element(heights.begin(), heights.end());
+    const int nTaken = nMissing > 0 ? std::min(nMissing, nHighest - 1) : nHighest / 2;
+    nHighest -= nTaken;
+    docks.push_back(pane.m_pDock);
+    heights.push_back(pane.m_pDock->height() + nTaken);
     pInner->resizeDocks(docks, heights, Qt::Vertical);
     pInner->layout()->activate();
 }
@@ -172,6 +187,8 @@ void CXTPDockingPaneManager::MakeRoom(const CDockingPane& pane)
 void CXTPDockingPaneManager::ShowPane(UINT nID)
 {
     if (CDockingPane* pPane = FindPane(nID)) {
+        if (!pPane->IsClosed())
+            static_cast<PaneDock*>(pPane->m_pDock)->m_nClosedHeight = 0;   // it may have changed since
         pPane->m_pDock->show();
         MakeRoom(*pPane);
         pPane->m_pDock->raise();
@@ -334,6 +351,7 @@ bool CXTPDockingPaneManager::LoadLayout(const char* szName)
     if (state.empty())
         return false;
     QMainWindow* pInner = GetInner(m_pFrame);
+    FlattenHiddenView(*pInner);
     GetFrameWidget(m_pFrame->m_hWnd)->layout()->activate();
     pInner->layout()->activate();
     const QByteArray first = pInner->saveState();

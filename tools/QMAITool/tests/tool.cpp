@@ -192,17 +192,19 @@ TEST_F(ToolTest, NoSaveLosesWork)
 TEST_F(ToolTest, PanesAreAsWideAtEachStart)
 {
     std::vector<int> widths;
-    for (int nStart = 0; nStart < 3; ++nStart) {
+    for (int nStart = 0; nStart < 4; ++nStart) {
         m_pProgram.reset();
         Launch();
         const HWND hUnits = GetControl(ID_PANE_CHAR_LIST, IDC_TREE);
         widths.push_back(m_pProgram->Run([=] {
             RECT client;
             GetClientRect(hUnits, &client);
+            if (nStart == 1)   // from then on
+                static_cast<CToolFrame*>(AfxGetMainWnd())->GetPaneManager()->FindPane(ID_PANE_DESCRIPTION)->Float(true);
             return int(client.right);
         }));
     }
-    EXPECT_EQ(widths, std::vector<int>(3, widths[0]));
+    EXPECT_EQ(widths, std::vector<int>(4, widths[0]));
 }
 
 TEST_F(ToolTest, KeepsItsPanesWhereTheyWereLeft)
