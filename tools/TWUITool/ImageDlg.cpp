@@ -13,7 +13,8 @@ const MsgMap& CImageDlg::Map()
 {
     static const MsgMap map{CDialog::Map,
                             {Control<&CImageDlg::OnFind>(IDC_FIND, EN_CHANGE), Control<&CImageDlg::OnFind>(IDC_CONDITION, CBN_SELCHANGE),
-                             Notify<&CImageDlg::OnClickRow>(IDC_LIST, NM_CLICK), Command<&CImageDlg::OnClear>(IDC_CLEAR_IMAGE)}};
+                             Notify<&CImageDlg::OnClickRow>(IDC_LIST, NM_CLICK), Notify<&CImageDlg::OnDoubleClickRow>(IDC_LIST, NM_DBLCLK),
+                             Command<&CImageDlg::OnClear>(IDC_CLEAR_IMAGE)}};
     return map;
 }
 
@@ -62,6 +63,13 @@ void CImageDlg::OnClickRow(NMHDR* pHeader, LRESULT*)
         return;
     m_nUV = int(m_List.GetItemData(nRow));
     SetDlgItemText(IDC_IMAGE_INDEX, m_List.GetItemText(nRow, 1).c_str());
+}
+
+void CImageDlg::OnDoubleClickRow(NMHDR* pHeader, LRESULT* pResult)
+{
+    OnClickRow(pHeader, pResult);
+    if (reinterpret_cast<const NMITEMACTIVATE*>(pHeader)->iItem >= 0)
+        OnOK();
 }
 
 void CImageDlg::OnOK()

@@ -15,6 +15,7 @@ private:
     void OnOK() override;
     void OnFind();
     void OnClickRow(NMHDR* pHeader, LRESULT*);
+    void OnDoubleClickRow(NMHDR* pHeader, LRESULT* pResult);
     void OnClear();
 
     int m_nBefore;

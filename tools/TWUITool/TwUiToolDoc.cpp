@@ -257,14 +257,12 @@ bool CTwUiToolDoc::SaveLayout()
 {
     if (!IsModified())
         return SaveTables();
-    if (m_strFile == NO_FILE) {
-        const CString strFile = ShowFileDialog(false, "Save UiTool File", "UiTool Formats|*.uit|All Files|*.*||", NO_FILE);
-        if (strFile.empty())
-            return false;
-        m_strFile = strFile;
-    }
-    if (!OnSaveDocument(m_strFile.c_str()))
+    CString strFile = m_strFile;
+    if (strFile == NO_FILE)
+        strFile = ShowFileDialog(false, "Save UiTool File", "UiTool Formats|*.uit|All Files|*.*||", NO_FILE);
+    if (strFile.empty() || !OnSaveDocument(strFile.c_str()))
         return false;
+    m_strFile = strFile;
     SetPathName(m_strFile.c_str());
     m_nChanges = 0;
     CTwUiToolView::Redraw();

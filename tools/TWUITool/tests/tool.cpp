@@ -153,6 +153,10 @@ TEST_F(UiTool, BuildsAScreenThatIsTheSameWhenOpenedAgain)
     program.Command(ID_EDIT_REDO);
     EXPECT_EQ(GetProperty("Defaulted Font"), "FA_TITLE");
 
+    program.ChooseFile(GetPath("Nowhere\\Camp.uit").c_str());
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(Title(), "TwUiTool - *.uit*");   // the next Save asks again
     program.ChooseFile(GetPath("Menu\\Camp.uit").c_str());
     program.Command(ID_FILE_SAVE);
     EXPECT_EQ(Title(), "TwUiTool - " + GetPath("Menu\\Camp.uit"));
@@ -616,6 +620,9 @@ TEST_F(UiTool, KeepsItsPanesWhereTheyWereLeft)
             m_pProgram->Command(nMode);
             EXPECT_EQ(getHeight(), nHeight) << nMode;   // the lists take turns in one place
         }
+        m_pProgram->Command(ID_MODE_IMAGE);   // which has none
+        m_pProgram->Command(ID_MODE_TOOLBOX);
+        EXPECT_NEAR(getHeight(), nHeight, 3);
     }
 }
 
