@@ -320,8 +320,13 @@ void CGridProgressWnd::OnInsertEvent()
                  {"Lip", "Lip list", ENTITY_LIP},
                  {"Face", "Face list", ENTITY_FACE},
                  {"Wave", "Wave List", ENTITY_WAVE},
-                 {"Effect", "Effect list", ENTITY_EFFECT}};
-    const CString strKind = Choose(this, "Event list", {"Act", "Lip", "Face", "Wave", "Effect"});
+                 {"Effect", "Effect list", ENTITY_EFFECT},
+                 {"Bone", "Bone list", ENTITY_BONE},
+                 {"Package", "Package list", ENTITY_PACKAGE}};
+    std::vector<CString> kindNames;
+    for (const auto& kind : kinds)
+        kindNames.push_back(kind.szName);
+    const CString strKind = Choose(this, "Event list", kindNames);
     for (const auto& kind : kinds) {
         if (strKind != kind.szName)
             continue;
