@@ -1,5 +1,6 @@
 #include "twmergedlg.h"
 #include "mainfrm.h"
+#include "printtotext.h"
 #include "savefiles.h"
 #include "twfilestream.h"
 #include "twmtbridge.h"
@@ -43,7 +44,7 @@ void CTwMergeDlg::RefillList()
     m_List.DeleteAllItems();
     for (int i = 0; i < m_Files.GetCount(); ++i) {
         m_List.InsertItem(i, GetFileNameFromPath(m_Files.GetItem(i).c_str()));
-        m_List.SetItemText(i, 1, m_Files.GetItem(i).c_str());
+        m_List.SetItemText(i, 1, FromUtf8(ToShownUtf8(m_Files.GetItem(i))).c_str());
     }
 }
 
