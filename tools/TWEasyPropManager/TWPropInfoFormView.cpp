@@ -187,6 +187,8 @@ void CTWPropInfoFormView::OnFindBroken()
     PropSkinInfo* pSkin = GetSkin();
     if (!pSkin || !ReadFields())
         return;
+    if (m_Fields.nBufferIndex == -1)
+        OnFreeIndex();   // the pieces couldn't point back at it
     PropSkinInfo* pBroken = GetDoc().FindBroken(*pSkin);
     if (pBroken) {
         if (PropSkinInfo* pBefore = GetDoc().FindByBufferIndex(pSkin->nLinkID))

@@ -146,8 +146,7 @@ TEST_F(PropTool, LinksAModelThatCameLaterToItsPieces)
 
     ClickRow("통 1.skin");
     const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY));
-    for (const int nButton : {IDC_FREE_INDEX, IDC_FIND_BR})
-        program.Run([=] { ClickButton(GetDlgItem(hForm, nButton)); });
+    program.Run([=] { ClickButton(GetDlgItem(hForm, IDC_FIND_BR)); });
     ClickRow("통 1_BR.skin");
     EXPECT_EQ(program.Boxes(), std::vector<CString>());   // nothing was typed that it could ask about
     SaveList("Changed.txt");
