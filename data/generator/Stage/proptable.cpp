@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "TWMapTypes.h"
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "maker.h"
@@ -86,12 +87,25 @@ TWSkinList MakeList(const std::vector<PropKind>& kinds)
     return list;
 }
 
+/// The map tool sets the middle of a prop into the middle of a cell, so an even number leaves half a cell open.
+template <class Cells>
+void MakeOdd(Cells& cells)
+{
+    if (cells.size() % 2 == 0)
+        cells.insert(cells.begin() + cells.size() / 2, cells[cells.size() / 2]);
+}
+
 TWPropAttrFile MakeCells(const std::vector<PropKind>& kinds)
 {
     TWPropAttrFile file;
-    for (const PropKind& kind : kinds) {
+    for (PropKind kind : kinds) {
         if (kind.Cells.empty())
             continue;
+        const bool bOpens = kind.nType == PROP_TYPE_GATE || !kind.Broken.empty();
+        if (!bOpens) {   // what opens fits the ground that it covers in Greyford
+            MakeOdd(kind.Cells);
+            std::for_each(kind.Cells.begin(), kind.Cells.end(), MakeOdd<std::string>);
+        }
         TWPropAttrRecord& record = file.m_vecRecord.emplace_back();
         CopyText(record.szName, sizeof record.szName, (kind.Name + ".skin").c_str());
         record.nType = kind.nType;
