@@ -325,6 +325,7 @@ bool CMainFrame::LoadAnimation(const char* szPath)
         return Report(szPath, "애니메이션 로딩 실패");
     RefreshPanes();
     SetTitleFromPath(szPath);
+    CTwMainTabView::GetInstance()->FocusSkinView();   // whose keys play it
     return true;
 }
 

@@ -27,6 +27,12 @@ void CTwMainTabView::ActivateFxEditor()
     CTwFxRichEditView::GetInstance()->SetFocus();
 }
 
+void CTwMainTabView::FocusSkinView()
+{
+    if (GetActivePage() == PAGE_SKIN_VIEW)
+        GetPage(PAGE_SKIN_VIEW)->SetFocus();
+}
+
 void CTwMainTabView::OnPageChanged(int nOld, int nNew)
 {
     if (const CWnd* pOld = GetPage(nOld))

@@ -9,6 +9,7 @@ public:
     MESSAGE_MAP;
 
     void ActivateFxEditor();   // ready for typing
+    void FocusSkinView();      // unless another page is shown
     void ActivateOutput() { SetActivePage(PAGE_OUTPUT); }
 
     void OnPageChanged(int nOld, int nNew) override;

@@ -7,6 +7,7 @@
 #include "twobjectmessages.h"
 #include "twpropertycontrol.h"
 #include "twskinfile.h"
+#include "twsubmeshview.h"
 #include "wholesaves.h"
 #include <cmath>
 
@@ -294,12 +295,13 @@ TEST_F(Models, PlayAndMergeAnimations)
     GuiProgram& program = *m_pProgram;
     const CString strAni = GetPath("char\\Soldier\\Soldier.ta");
     Open(GetPath(SOLDIER));
+    program.Run([] { CTwSubMeshView::GetInstance()->SetFocus(); });
     Open(strAni);
     const HWND hFrame = program.Child(program.Main(), ID_FRAME_INFO), hAni = program.Child(program.Main(), ID_ANI_INFO);
     const int nAnimations = program.Run([] { return Bridge().GetAnimationCount(); });
     const int nFrames = program.Run([] { return Bridge().GetAnimationLength(); });
     ASSERT_GT(nAnimations, 1);
-    program.Command(ID_PREV_FRAME);
+    program.Key(VK_LEFT);   // which go to the model now
     EXPECT_EQ(program.Text(hFrame), "Cur Frame: " + std::to_string(nFrames) + '/' + std::to_string(nFrames));
     program.Command(ID_NEXT_ANIMATION);
     EXPECT_EQ(program.Text(hAni), "Cur Ani: 2/" + std::to_string(nAnimations));
