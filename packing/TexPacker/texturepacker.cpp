@@ -87,7 +87,7 @@ HRESULT TexturePacker::Run(const std::vector<std::string>& arguments)
     HRESULT nResult = PackBillboards(order.source, order.destination);
     if (!nResult)
         nResult = PackTextures(order.source, order.destination);
-    PackPrint("\n\n Processed %d files. %lld bytes read : %lld bytes written : %lld bytes saved", m_nFiles, m_nBytesRead, m_nBytesWritten,
+    PackPrint("\n\n Processed %d files. %lld bytes read : %lld bytes written : %lld bytes saved\n", m_nFiles, m_nBytesRead, m_nBytesWritten,
               m_nBytesRead - m_nBytesWritten);
     return nResult;
 }
