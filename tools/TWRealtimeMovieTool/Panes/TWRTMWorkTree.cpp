@@ -56,14 +56,14 @@ CString GetKeyCaption(int nKey) { return KEY_CAPTION + std::to_string(nKey); }
 const MsgMap& CTWRTMWorkTree::Map()
 {
     using Tree = CTWRTMWorkTree;
-    static const MsgMap map{CXTTreeCtrl::Map,
-                            {ReflectNotify<&Tree::OnSelChanged>(TVN_SELCHANGED), ReflectNotify<&Tree::OnRClick>(NM_RCLICK),
-                             ReflectNotify<&Tree::OnTreeKey>(TVN_KEYDOWN), Command<&Tree::OnInsert>(ID_INSERT), Command<&Tree::OnInsert>(ID_ADD_ACT),
-                             Command<&Tree::OnInsert>(ID_ADD_LIP), Command<&Tree::OnInsert>(ID_ADD_FACE),
-                             Command<&Tree::OnInsert>(ID_ADD_BONE), Command<&Tree::OnRemove>(ID_REMOVE),
-                             Command<&Tree::OnRemoveAll>(ID_REMOVE_ALL), Command<&Tree::OnRemoveAll>(ID_REMOVE_TRACKS),
-                             Command<&Tree::OnSelectView>(ID_SELECT_VIEW), Command<&Tree::OnInsertKey>(ID_INSERT_KEY),
-                             Command<&Tree::OnUpdateKeyTime>(ID_UPDATE_KEY_TIME), Command<&Tree::OnToggleAlpha>(ID_TOGGLE_ALPHA)}};
+    static const MsgMap map{
+        CXTTreeCtrl::Map,
+        {ReflectNotify<&Tree::OnSelChanged>(TVN_SELCHANGED), ReflectNotify<&Tree::OnRClick>(NM_RCLICK),
+         ReflectNotify<&Tree::OnTreeKey>(TVN_KEYDOWN), Command<&Tree::OnInsert>(ID_INSERT), Command<&Tree::OnInsert>(ID_ADD_ACT),
+         Command<&Tree::OnInsert>(ID_ADD_LIP), Command<&Tree::OnInsert>(ID_ADD_FACE), Command<&Tree::OnInsert>(ID_ADD_BONE),
+         Command<&Tree::OnRemove>(ID_REMOVE), Command<&Tree::OnRemoveAll>(ID_REMOVE_ALL), Command<&Tree::OnRemoveAll>(ID_REMOVE_TRACKS),
+         Command<&Tree::OnSelectView>(ID_SELECT_VIEW), Command<&Tree::OnInsertKey>(ID_INSERT_KEY),
+         Command<&Tree::OnUpdateKeyTime>(ID_UPDATE_KEY_TIME), Command<&Tree::OnToggleAlpha>(ID_TOGGLE_ALPHA)}};
     return map;
 }
 
