@@ -14,6 +14,8 @@ namespace {
 
 using Doc = CTWMapToolDoc;
 
+constexpr int MOST_AT_ONCE = 1000;   // props that a click places
+
 /// An item and what it shows and changes.
 struct Binding
 {
@@ -299,7 +301,7 @@ std::vector<Binding> MakeBindings()
                     }
                 }}),
         {ITEM_PROP_SMALLEST, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_SMALLEST, doc.m_Props.m_Placement.nLeastScale); },
-                [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nLeastScale = std::max(value.nValue, 0); ShowAgain(ITEM_PROP_SMALLEST); }},
+                [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nLeastScale = std::clamp(value.nValue, 0, 100); ShowAgain(ITEM_PROP_SMALLEST); }},
         {ITEM_PROP_LARGEST, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_LARGEST, doc.m_Props.m_Placement.nMostScale); },
                 [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nMostScale = std::clamp(value.nValue, 0, 100); ShowAgain(ITEM_PROP_LARGEST); }},
 
@@ -308,7 +310,8 @@ std::vector<Binding> MakeBindings()
                         [](CTwPropSkinEntry& kind, const Value& value) { kind.Line.bAroundStamp = !value.bValue; }),
         PropKind(ITEM_KIND_DISTANCE, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemFloat(grid, ITEM_KIND_DISTANCE, kind.Line.fSearchDistance); },
                         [](CTwPropSkinEntry& kind, const Value& value) { kind.Line.fSearchDistance = float(value.fValue); }),
-        Number(ITEM_PROP_COUNT, [](Doc& doc) -> int& { return doc.m_Props.m_Placement.nCount; }),
+        {ITEM_PROP_COUNT, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_COUNT, doc.m_Props.m_Placement.nCount); },
+                [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nCount = std::clamp(value.nValue, -MOST_AT_ONCE, MOST_AT_ONCE); ShowAgain(ITEM_PROP_COUNT); }},
 
         Float(ITEM_FOG_START, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogStart; }, applyFog),
         Float(ITEM_FOG_END, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogEnd; }, applyFog),
