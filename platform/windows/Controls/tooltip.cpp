@@ -8,7 +8,11 @@ constexpr const char* CLASS_TIP = "ToolTip";
 constexpr int MARGIN = 4;
 }
 
-CToolTip::~CToolTip() { DestroyWindow(m_hWnd); }
+CToolTip::~CToolTip()
+{
+    if (m_hWnd)   // one that outlives its owner may also outlive all windows
+        DestroyWindow(m_hWnd);
+}
 
 bool CToolTip::Create(WindowArg owner)
 {
