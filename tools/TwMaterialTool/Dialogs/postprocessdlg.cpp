@@ -54,7 +54,8 @@ bool CPostProcessDlg::OnInitDialog()
     m_bBloom = CTwMTBridge::GetInstance()->IsImageProcessOn();
     for (int n = 0; n < LEVELS; ++n) {
         SetSliderRange(GetDlgItem(IDC_LEVEL_SLIDER + n)->m_hWnd, 0, STEPS);
-        m_strLevels[n] = FormatLevel((kernel.*GLOW_LEVELS[n].pfnGet)());
+        const Level& level = GLOW_LEVELS[n];
+        m_strLevels[n] = FormatLevel((kernel.*level.pfnGet)());
         ShowLevel(n);
     }
     return CDialog::OnInitDialog();
@@ -69,8 +70,10 @@ void CPostProcessDlg::ShowLevel(int n)
 void CPostProcessDlg::Apply()
 {
     CTwMTBridge::GetInstance()->SetImageProcess(m_bBloom);
-    for (int n = 0; n < LEVELS; ++n)
-        (Kernel().*GLOW_LEVELS[n].pfnSet)(float(atof(m_strLevels[n].c_str())));
+    for (int n = 0; n < LEVELS; ++n) {
+        const Level& level = GLOW_LEVELS[n];
+        (Kernel().*level.pfnSet)(float(atof(m_strLevels[n].c_str())));
+    }
     CMainFrame::Get()->RenderOnce();
 }
 
