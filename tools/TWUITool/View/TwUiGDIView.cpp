@@ -55,7 +55,8 @@ void TwUiGDIView::DrawListBoxRows(TwUiListBox*) {}
 void TwUiGDIView::DrawListCtrlRows(TwUiListCtrl* pList)
 {
     const bool bNothingSelected = pList->m_nCurSel == -1 && TwUiSystem::s_pFocusWnd == pList && !(pList->m_dwStyle & TwUiSTYLE_DISABLED);
-    for (int i = 0; i < pList->m_nLine; ++i)
+    const int nRows = std::min(pList->m_nLine, pList->m_nHeight);   // a slip of the keys makes millions
+    for (int i = 0; i < nRows; ++i)
         DrawItemText(pList, pList->GetItemRect(i),
                      i == 0 && bNothingSelected ? pList->m_nFontAttr[TwUiSTATE_ACTIVE] : pList->GetItemFontAttr(i),
                      g_UiClassID.GetName(pList->m_hClass));

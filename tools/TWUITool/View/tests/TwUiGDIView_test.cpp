@@ -7,6 +7,7 @@
 #include "TwUiClassIDManager.h"
 #include "TwUiGDISkin.h"
 #include "TwUiLayer.h"
+#include "TwUiListCtrl.h"
 #include "TwUiLoader.h"
 #include "TwUiStore.h"
 #include "TwUiSystem.h"
@@ -61,6 +62,18 @@ TEST_F(EditingView, ZoomsScrollsAndMarksWindows)
 
     pView->Initialize(Window(), 300, 200);   // another size
     EXPECT_EQ(Kernel().GetDevice()->GetBackBufferWidth(), 300);
+}
+
+TEST_F(EditingView, DrawsNoMoreRowsThanAListIsHigh)
+{
+    constexpr int nDebugSubList = 1056769;
+    auto* pList = new TwUiListCtrl(nDebugSubList, 100, 100, nullptr);
+    pList->SetRect(100, 100, 200, 50);
+    pList->SetLine(2000000000);
+    system.RegisterWindow(pList);
+    system.RenderAll();   // would not end
+    ShowFrame();
+    EXPECT_GT(GetInk({0, 0, 400, 300}).right, 100);
 }
 
 TEST_F(EditingView, ShowsAPageWithItsPieces)
