@@ -410,9 +410,15 @@ vector2 CQmTroopObject::FindPlaceInColumn(const vector2& offset, const std::vect
 {
     constexpr float fRoom = 90;
     constexpr int nLongest = 60;   // places
-    const vector2 center = GetPositionXZ();
+    const vector2 center = GetPositionXZ(), aside(-m_vDir.y, m_vDir.x);
+    vector2 head = offset;
+    for (const float fAside : {0.0f, 100.0f, -100.0f, 200.0f, -200.0f})   // the troop itself may be at a railing
+        if (IsAreaFree(center.x + offset.x + aside.x * fAside, center.y + offset.y + aside.y * fAside, 0)) {
+            head = offset + aside * fAside;
+            break;
+        }
     for (int i = 0; i < nLongest; ++i) {
-        const vector2 place = offset - m_vDir * (fRoom * float(i));
+        const vector2 place = head - m_vDir * (fRoom * float(i));
         const bool bTaken = std::any_of(taken.begin(), taken.end(), [&](const vector2& other) {
             const vector2 way = other - place;
             return DotProduct(way, way) < fRoom * fRoom;

@@ -127,6 +127,23 @@ TEST_F(Throng, TroopsStayOnACausewayWhenTheyMakeRoomForFriends)
     }
 }
 
+TEST_F(Throng, MenOnABridgeStayWithATroopAtItsRailing)
+{
+    constexpr float fRailing = 11750;
+    for (int z = 107; z < 133; ++z)
+        for (int x = 0; x < m_Map.m_nAttrWidth; ++x)
+            m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = x >= 118 && x < 122 ? GROUND_PASSAGE : GROUND_BLOCKED;
+    TWMapProp& bridge = m_Map.m_vecProp.emplace_back();
+    bridge.nID = 1;
+    bridge.nTypeID = 18;   // of the starter data
+    bridge.x = bridge.z = 12000;
+    AddTroop("Company", SPEARMAN, FRIENDS, fRailing, 12000);
+    Start();
+    Run(120);
+    for (const CSmartPtr& hMan : Troop("Company").m_UnitList)
+        EXPECT_LT(std::hypot(ToUnit(hMan)->m_vTroopOffset.x, ToUnit(hMan)->m_vTroopOffset.y), 600);
+}
+
 /// Weak men of all kinds among rocks: nobody is left whom the others don't reach or strike.
 TEST_F(Throng, BattlesOnBrokenGroundEnd)
 {
