@@ -131,6 +131,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         }
         const float fDistance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
         if (fDistance > nRadius) {
+            RunToPlace();   // the enemy stands near it
             LeaveEnemy();
             return;
         }

@@ -127,6 +127,26 @@ TEST_F(Throng, TroopsStayOnACausewayWhenTheyMakeRoomForFriends)
     }
 }
 
+TEST_F(Throng, LastMenFarApartInTheirTroopsStillMeet)
+{
+    constexpr float fAway = 400;   // from the middle of his troop
+    for (const int nSide : {FRIENDS, ENEMIES}) {
+        TWMapTroop& troop = AddTroop(nSide ? "Hillmen" : "Company", nSide ? RAIDER : SPEARMAN, nSide, 12000, nSide ? 12400 : 12000);
+        troop.nColumns = troop.nRows = 1;
+    }
+    Start();
+    Run(120);
+    CQmTroopObject &company = Troop("Company"), &hillmen = Troop("Hillmen");
+    CQmGameObject &man = *ToUnit(company.GetUnit(0)), &enemy = *ToUnit(hillmen.GetUnit(0));
+    man.m_vTroopOffset = {0, -fAway};
+    man.PlaceOnWorld(company.m_Pos.x, company.m_Pos.z - fAway);
+    enemy.PlaceOnWorld(hillmen.m_Pos.x, hillmen.m_Pos.z + fAway);
+    enemy.ChangeAnimation(1, 0, 256, false);   // he stands
+    man.m_nHP = enemy.m_nHP = 100;
+    Run(60 * 30);
+    EXPECT_LT(man.m_nHP + enemy.m_nHP, 200);
+}
+
 TEST_F(Throng, MenOnABridgeStayWithATroopAtItsRailing)
 {
     constexpr float fRailing = 11750;
