@@ -485,6 +485,10 @@ void CQmPlayerTroopObject::FollowLeader()
     TwAssert(m_Pos.x >= 0, "m_Pos.x >= 0.f");
     TwAssert(m_Pos.z >= 0, "m_Pos.z >= 0.f");
     RefreshNearProps();
+    if (m_bAnnihilated) {   // until another hero takes the place of the fallen one
+        m_bAnnihilated = !HasLiveUnits();
+        m_State.nState = m_bAnnihilated ? TROOP_ELIMINATED : TROOP_IDLE;
+    }
 }
 
 // Debug drawing

@@ -127,6 +127,23 @@ TEST_F(Throng, TroopsStayOnACausewayWhenTheyMakeRoomForFriends)
     }
 }
 
+TEST_F(Throng, EnemiesLeaveAFallenHeroForTheLiving)
+{
+    AddTroop("Hillmen", RAIDER, ENEMIES, 1000, 1000).nTroopAI = 1;
+    AddTroop("Company", SPEARMAN, FRIENDS, 9000, 9000);
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    Start();
+    Run(60);
+    ASSERT_TRUE(Troop("Hillmen").HasMeleeTargets());
+    const CSmartPtr hHero = CQmWorld::GetInstance()->GetPlayerHandle(0);
+    ToUnit(hHero)->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    Run(60 * 10);
+    EXPECT_GT(Troop("Hillmen").m_Pos.x, 1500);
+    CQmWorld::GetInstance()->CreatePlayer(0, 0, 0, 0, 0);   // the console brings another hero
+    Run(60);
+    EXPECT_FALSE(ToTroop(ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0))->GetTroopHandle())->IsEliminated());
+}
+
 TEST_F(Throng, LastMenFarApartInTheirTroopsStillMeet)
 {
     constexpr float fAway = 400;   // from the middle of his troop
