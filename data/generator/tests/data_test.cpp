@@ -12,6 +12,8 @@
 #include "ASSignals.h"
 #include "QmUnitTable.h"
 #include "TWFileManager.h"
+#include "TWMapTypes.h"
+#include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "TWTriggerManager.h"
 #include "navigationmesh.h"
@@ -214,6 +216,16 @@ TEST_F(Greyford, NamesFilesThatExist)
     EXPECT_TRUE(Exists(std::string("sky/") + m_Map.GetSkySkin()));
     EXPECT_TRUE(Exists(std::string("AI/Troop/") + m_Map.GetTroopAIScript()));
     EXPECT_TRUE(Exists(std::string("prop/") + m_Map.GetBillboardTexture()));
+}
+
+TEST(StarterProps, HaveTheirMiddleInACell)
+{
+    TWPropAttrFile file;
+    ASSERT_TRUE(file.Read(GetPath("prop/PropAttr.twattr").c_str()));
+    for (const TWPropAttrRecord& record : file.m_vecRecord) {
+        const bool bOpens = record.nType == PROP_TYPE_GATE || record.nType == PROP_TYPE_BRIDGE;
+        EXPECT_TRUE(bOpens || (record.nLeft == record.nRight && record.nTop == record.nBottom)) << record.szName;
+    }
 }
 
 TEST_F(Greyford, TriggersNameWhatTheMapHas)
