@@ -46,6 +46,8 @@ private:
         else
             CListBox::OnKeyDown(nKey, nRepeat, nFlags);
     }
+    /// A letter finds its choice, also where it is a key of the program.
+    LRESULT OnGetDialogCode(WPARAM, LPARAM) { return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_EDITING; }
     void OnKillFocus(CWnd* pNew)
     {
         CListBox::OnKillFocus(pNew);
@@ -70,7 +72,7 @@ const MsgMap& CChoiceList::Map()
 {
     static const MsgMap map{CListBox::Map,
                             {Wm<WM_LBUTTONUP, &CChoiceList::OnLButtonUp>(), Wm<WM_KEYDOWN, &CChoiceList::OnKeyDown>(),
-                             Wm<WM_KILLFOCUS, &CChoiceList::OnKillFocus>()}};
+                             Wm<WM_KILLFOCUS, &CChoiceList::OnKillFocus>(), Message<&CChoiceList::OnGetDialogCode>(WM_GETDLGCODE)}};
     return map;
 }
 
