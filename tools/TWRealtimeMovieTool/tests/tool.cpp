@@ -434,6 +434,36 @@ TEST_F(MovieTool, WhatIsRemovedIsNamedBefore)
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_WAVE).size(); }), 0u);
 }
 
+TEST_F(MovieTool, EveryRecordOfTheTreeFindsAPlaceOnTheTimeline)
+{
+    GuiProgram& program = *m_pProgram;
+    CGridProgressWnd& frames = CMainFrame::Get()->GetWork()->GetFrames();
+    const auto choose = [&](const char* szEntry) {   // in the list that is open
+        const HWND hDialog = program.Top("Event list");
+        program.Run([=] {
+            auto* pList = static_cast<CListBox*>(CWnd::FromHandle(GetDlgItem(hDialog, IDC_EVENT_LIST)));
+            pList->SetCurSel(pList->FindStringExact(-1, szEntry));
+            ClickButton(GetDlgItem(hDialog, IDOK));
+        });
+    };
+    program.Run([] {
+        Doc().CreateEntity(ENTITY_BONE, Doc().CreateEntity(ENTITY_OBJECT).strName);
+        Doc().CreateEntity(ENTITY_PACKAGE);
+    });
+    const struct
+    {
+        const char *szKind, *szName;
+    } cases[] = {{"Bone", "NewBone000::NewObject000"}, {"Package", "Package00"}};
+    for (int nRow = 0; nRow < 2; ++nRow) {
+        const POINT cell = Middle(program.Run([&] { return frames.GetCellRect({5, nRow}); }));
+        program.Click(frames.m_hWnd, cell.x, cell.y);
+        program.Run([&] { frames.PostMessage(WM_COMMAND, ID_EVENT_INSERT); });
+        choose(cases[nRow].szKind);
+        choose(cases[nRow].szName);
+        EXPECT_TRUE(program.Run([=] { return Doc().m_Pages.GetSignal(0, 5, nRow) != nullptr; })) << cases[nRow].szKind;
+    }
+}
+
 TEST_F(MovieTool, DeleteRemovesWhatTheTreeShowsAsChosen)
 {
     GuiProgram& program = *m_pProgram;
