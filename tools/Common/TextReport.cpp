@@ -1,9 +1,9 @@
 #include "TextReport.h"
 #include "filereport.h"
+#include "printtotext.h"
 #include "toolkit.h"
-#include "wintext.h"
 
-bool SaveTextReport(const char* szPath, const std::string& text) { return SaveTextFile(szPath, ToUtf8(text)); }
+bool SaveTextReport(const char* szPath, const std::string& text) { return SaveTextFile(szPath, ToShownUtf8(text)); }
 
 void ShowTextReport(const char* szPath)
 {

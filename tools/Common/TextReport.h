@@ -4,7 +4,7 @@
 #include <string>
 #include <vector>
 
-/// As SaveTextFile, in the code that text editors expect.
+/// As SaveTextFile, in the code that text editors expect and with paths as people know them.
 bool SaveTextReport(const char* szPath, const std::string& text);
 /// Opens a report in the user's text editor and goes on; tells the user when that fails.
 void ShowTextReport(const char* szPath);

@@ -536,6 +536,7 @@ TEST_F(MovieTool, FilesThatAreMissingNowAreNotForgotten)
     m_pProgram->ChooseFile(GetPath("a.twrtm").c_str());
     m_pProgram->Command(ID_FILE_OPEN);
     EXPECT_GT(m_pProgram->Boxes().size(), 1u);
+    EXPECT_NE(ReadBytes(GetPath("ErrorReport.txt")).find("\n/"), std::string::npos);   // a path as people know it
     m_pProgram->Run([] { Doc().OnSaveDocument(Doc().GetPathName().c_str()); });
     EXPECT_EQ(ReadBytes(GetPath("a.twrtm")), movieBytes);
 }
