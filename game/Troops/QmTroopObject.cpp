@@ -353,7 +353,7 @@ void CQmTroopObject::ScanNearProps()
     for (CQmProp* pProp : m_NearProps) {
         const int nType = pProp->GetTypeData()->nPropType;
         if (nType == PROP_TYPE_BRIDGE || nType == PROP_TYPE_GATE)
-            m_bNearProp = IsPropInRange(pProp);
+            m_bNearProp |= IsPropInRange(pProp);
     }
     if (bWasNear && !m_bNearProp)
         m_fSpeedScale = 1;   // a gate that closes must not hold those who waited before it

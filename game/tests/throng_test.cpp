@@ -170,15 +170,22 @@ TEST_F(Throng, MenOnABridgeStayWithATroopAtItsRailing)
     for (int z = 107; z < 133; ++z)
         for (int x = 0; x < m_Map.m_nAttrWidth; ++x)
             m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = x >= 118 && x < 122 ? GROUND_PASSAGE : GROUND_BLOCKED;
-    TWMapProp& bridge = m_Map.m_vecProp.emplace_back();
-    bridge.nID = 1;
-    bridge.nTypeID = 18;   // of the starter data
-    bridge.x = bridge.z = 12000;
+    constexpr int nBridge = 18, nGate = 13;                                                                // of the starter data
+    for (const auto& [nType, z] : {std::pair(nGate, 9000.0f), {nBridge, 12000.0f}, {nGate, 15000.0f}}) {   // the gates are closed
+        TWMapProp& prop = m_Map.m_vecProp.emplace_back();
+        prop.nID = int(m_Map.m_vecProp.size());
+        prop.nTypeID = nType;
+        prop.x = 12000;
+        prop.z = z;
+    }
     AddTroop("Company", SPEARMAN, FRIENDS, fRailing, 12000);
     Start();
     Run(120);
-    for (const CSmartPtr& hMan : Troop("Company").m_UnitList)
-        EXPECT_LT(std::hypot(ToUnit(hMan)->m_vTroopOffset.x, ToUnit(hMan)->m_vTroopOffset.y), 600);
+    for (const CSmartPtr& hMan : Troop("Company").m_UnitList) {
+        const vector2 offset = ToUnit(hMan)->m_vTroopOffset, place = Troop("Company").GetPositionXZ() + offset;
+        EXPECT_LT(std::hypot(offset.x, offset.y), 600);
+        EXPECT_TRUE(IsWalkable(CQmWorld::GetInstance()->GetAttribute(place.x, place.y))) << place.x << ", " << place.y;
+    }
 }
 
 /// Weak men of all kinds among rocks: nobody is left whom the others don't reach or strike.
