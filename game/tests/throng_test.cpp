@@ -127,6 +127,19 @@ TEST_F(Throng, TroopsStayOnACausewayWhenTheyMakeRoomForFriends)
     }
 }
 
+TEST_F(Throng, KitesHitWhomTheySwoopAt)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 11000);
+    TWMapTroop& kites = AddTroop("Kites", KITE, ENEMIES, 12000, 16000);
+    kites.nColumns = 3;
+    kites.nRows = kites.nTroopAI = 1;
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 TAI_KEEP AIDefEnd";
+    Start();
+    CQmCameraObject::GetCamera(0)->SetTarget(Troop("Company").GetUnit(0));
+    Run(60 * 60 * 4);
+    EXPECT_LT(Troop("Company").GetHPPercent(), 100);
+}
+
 TEST_F(Throng, EnemiesLeaveAFallenHeroForTheLiving)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 1000, 1000).nTroopAI = 1;
