@@ -159,7 +159,7 @@ private:
             const float fWay = std::hypot(horse.x - here.x, horse.z - here.z);
             if (!pHorse || fWay > fLongWay)
                 return false;
-            Steer(here, fWay > fReach * 0.7f ? horse : here);
+            Steer(here, fWay > fReach * 0.7f ? FindWay(here, horse) : here);
             if (fWay < fReach)
                 Press('K');
             return true;
