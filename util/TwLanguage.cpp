@@ -41,6 +41,18 @@ int CTwLanguage::GetFileCodePage(const char* szPath)
     return CP_KOREAN;
 }
 
+bool IsUtf8(std::string_view text)
+{
+    int nMissing = 0;   // bytes of a character that has begun
+    for (const unsigned char c : text) {
+        const bool bGoesOn = (c & 0xC0) == 0x80;
+        if (bGoesOn != (nMissing > 0))
+            return false;
+        nMissing = bGoesOn ? nMissing - 1 : c >= 0xF0 ? 3 : c >= 0xE0 ? 2 : c >= 0xC0 ? 1 : 0;
+    }
+    return nMissing == 0;
+}
+
 std::string EncodeText(std::string_view utf8, int nCodePage)
 {
     constexpr size_t nMostBytes = 2;   // of a character; FromUtf8 escapes others for paths

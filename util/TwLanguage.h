@@ -38,5 +38,7 @@ private:
 
 extern CTwLanguage g_Language;
 
+bool IsUtf8(std::string_view text);
+
 /// Bytes for a text file of that code page. What the page cannot write becomes "?".
 std::string EncodeText(std::string_view utf8, int nCodePage);

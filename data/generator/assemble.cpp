@@ -25,18 +25,6 @@ bool IsGeneratorSource(const fs::path& name)
            std::any_of(std::begin(GENERATOR_FILES), std::end(GENERATOR_FILES), is(name));
 }
 
-bool IsUtf8(const std::string& text)
-{
-    int nMissing = 0;   // bytes of a character that has begun
-    for (const unsigned char c : text) {
-        const bool bGoesOn = (c & 0xC0) == 0x80;
-        if (bGoesOn != (nMissing > 0))
-            return false;
-        nMissing = bGoesOn ? nMissing - 1 : c >= 0xF0 ? 3 : c >= 0xE0 ? 2 : c >= 0xC0 ? 1 : 0;
-    }
-    return nMissing == 0;
-}
-
 /// 0: the file is copied as it is, like all that the tools save.
 int GetCodePage(const fs::path& name, const std::string& content)
 {

@@ -14,10 +14,10 @@
 #include "QmMenuSelectChar.h"
 #include "QmMenuSelectStage.h"
 #include "TwUiSystem.h"
+#include "filenames.h"
 #include "twdiagnostics.h"
 #include "twfolder.h"
 #include "twkernel.h"
-#include "winfile.h"
 
 #include <algorithm>
 
@@ -184,17 +184,7 @@ TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
 std::vector<std::string> FindDataFiles(const char* szFolder, const char* szPattern)
 {
     const CTwFolder folder(szFolder);
-    const std::string pattern = Kernel().GetFullName(szPattern);
-    std::vector<std::string> files;
-    WIN32_FIND_DATAA found;
-    const HANDLE hSearch = FindFirstFileA(pattern.c_str(), &found);
-    if (hSearch == INVALID_HANDLE_VALUE)
-        return files;
-    do
-        files.push_back(found.cFileName);
-    while (FindNextFileA(hSearch, &found));
-    FindClose(hSearch);
-    return files;
+    return FindFileNames(Kernel().GetFullName(szPattern));
 }
 
 CQmMenuManager::CQmMenuManager() = default;

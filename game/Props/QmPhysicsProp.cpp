@@ -58,8 +58,8 @@ void CQmDynamicProp::Process()
     if (!m_pActor->GetNxActor())
         return;
     m_pActor->GetGlobalPosition(m_vPos);
-    if (!m_bAway && std::hypot(m_vPos.x - m_Frame.m_Position.x, m_vPos.z - m_Frame.m_Position.z) > m_fRadius) {
-        m_bAway = true;
+    if (!m_bLeftItsPlace && std::hypot(m_vPos.x - m_Frame.m_Position.x, m_vPos.z - m_Frame.m_Position.z) > m_fRadius) {
+        m_bLeftItsPlace = true;
         OpenGround(GetTypeData(), m_Frame.GetMatrix());
     }
     D3DXVECTOR3 speed;

@@ -21,7 +21,7 @@ private:
     void RaiseDust();
 
     std::unique_ptr<CTwPhysicsActorBase> m_pActor;
-    bool m_bAway = false;   // from where the map has it
+    bool m_bLeftItsPlace = false;
 };
 
 /// A prop that breaks into the pieces of another type when it is pushed, or when something heavy hits it.

@@ -61,8 +61,9 @@ bool CompareAI(const T& left, int nComparison, const T& right)
 /// What the units of a troop in that state do: 1 they keep to it, 2 they fight.
 int GetTroopFlags(int nTroopState);
 
-// On the ground
-float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b);
 /// Horses are nobody's enemies: no blow hits them.
 bool IsEnemy(const CQmGameObject& subject, const CQmGameObject& unit);
+
+// On the ground
+float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b);
 float GetPlaceDistance(const CQmGameObject& unit, const CQmGameObject& owner);   // to the owner's place in its troop

@@ -59,7 +59,7 @@ bool CQmHorseObject::ReleaseRider()
         Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_UNLINK_OBJECT, pRider->m_nObjectIndex);
         pRider->SetCarried(false);
     }
-    m_Rider = {};
+    m_Rider = m_hPassed = {};   // the next rider may be a player, who steers himself
     ChangeAnimation(ANI_STAND, 0, 0, false);
     SetPhysicsPose(USED_BY_RIDER, false);
     return true;

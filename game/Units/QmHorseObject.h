@@ -19,11 +19,11 @@ public:
 
     /// Runs past the unit and on beyond it.
     void RidePast(const CSmartPtr& hUnit);
-    void AimAnew();
 
 private:
     bool IsSteered() const { return m_nRidingPlayer != -1 && m_Rider; }   // by a player
     void SyncRider();
+    void AimAnew();
     void KeepOutOfMelee();
 
     int m_nRidingPlayer = -1;   // whose hero rides; -1: another rider

@@ -1,5 +1,6 @@
 #include "AIToolData.h"
 #include "MainFrm.h"
+#include "filenames.h"
 #include "filereport.h"
 #include "resource.h"
 #include "twfileio.h"
@@ -74,17 +75,12 @@ void CAIToolData::OfferMissingValues()
 void CAIUnitData::LoadElements()
 {
     m_Elements.clear();
-    WIN32_FIND_DATAA found;
-    const HANDLE hSearch = FindFirstFileA((UNIT_FOLDER + m_strName + "_*.ai").c_str(), &found);
-    if (hSearch == INVALID_HANDLE_VALUE)
-        return;
-    do {
+    for (const std::string& name : FindFileNames(UNIT_FOLDER + m_strName + "_*.ai")) {
         m_Elements.push_back(std::make_unique<CAIElementData>(this));
         CAIElementData& element = *m_Elements.back();
-        if (!element.Load(found.cFileName))
-            ReportFile(UNIT_FOLDER + std::string(found.cFileName), "The file cannot be read.", element.GetError());
-    } while (FindNextFileA(hSearch, &found));
-    FindClose(hSearch);
+        if (!element.Load(name.c_str()))
+            ReportFile(UNIT_FOLDER + name, "The file cannot be read.", element.GetError());
+    }
 }
 
 CAIElementData* CAIUnitData::FindElement(const char* szName) const
@@ -160,17 +156,12 @@ std::string CAIElementData::GetUsers() const
     std::string users;
     if (m_strName == "Default" || m_strName == "horse" || m_strName == "Prop")
         users = "the game, for each " + m_pOwner->m_strName + '\n';
-    WIN32_FIND_DATAA found;
-    const HANDLE hSearch = FindFirstFileA((folder + "*.twmap").c_str(), &found);
-    if (hSearch == INVALID_HANDLE_VALUE)
-        return users;
     const std::string file = m_strPath.substr(strlen(UNIT_FOLDER)) + '\0';
-    do {
-        const CTwFileData map((folder + found.cFileName).c_str());
+    for (const std::string& name : FindFileNames(folder + "*.twmap")) {
+        const CTwFileData map((folder + name).c_str());
         if (std::string_view(static_cast<const char*>(map.GetData()), map.GetSize()).find(file) != std::string_view::npos)
-            users += folder + found.cFileName + '\n';
-    } while (FindNextFileA(hSearch, &found));
-    FindClose(hSearch);
+            users += folder + name + '\n';
+    }
     return users;
 }
 

@@ -1,5 +1,6 @@
 #include "FunctionListPaneView.h"
 #include "MainFrm.h"
+#include "filenames.h"
 #include "resource.h"
 
 const MsgMap& CFunctionListPaneView::Map()
@@ -29,16 +30,11 @@ void CFunctionListPaneView::FillList()
 {
     m_List.DeleteAllItems();
     m_Functions.clear();
-    WIN32_FIND_DATAA found;
-    const HANDLE hSearch = FindFirstFileA((CString(FUNCTION_FOLDER) + '*' + FUNCTION_EXTENSION).c_str(), &found);
-    if (hSearch == INVALID_HANDLE_VALUE)
-        return;
-    do {
+    for (const std::string& name : FindFileNames(CString(FUNCTION_FOLDER) + '*' + FUNCTION_EXTENSION)) {
         m_Functions.push_back(std::make_unique<CAIFunctionData>());
-        m_Functions.back()->LoadFile(found.cFileName);
-        m_List.InsertItem(m_List.GetItemCount(), found.cFileName, IMAGE_FUNCTION + 1);
-    } while (FindNextFileA(hSearch, &found));
-    FindClose(hSearch);
+        m_Functions.back()->LoadFile(name.c_str());
+        m_List.InsertItem(m_List.GetItemCount(), name.c_str(), IMAGE_FUNCTION + 1);
+    }
 }
 
 void CFunctionListPaneView::OnItemChanged(NMHDR* pHeader, LRESULT*)

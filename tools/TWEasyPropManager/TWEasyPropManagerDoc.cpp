@@ -8,6 +8,7 @@
 #include "TWPropInfoListView.h"
 #include "TWPropManTreeCtrl.h"
 #include "TextReport.h"
+#include "filenames.h"
 #include "filereport.h"
 #include "resource.h"
 #include "savefiles.h"
@@ -97,19 +98,6 @@ void CTWEasyPropManagerDoc::ReleaseBufferIndex(int nBufferIndex)
     }
 }
 
-/// Names of the files, without their folder.
-static std::vector<CString> ListFiles(const CString& strPattern)
-{
-    std::vector<CString> names;
-    WIN32_FIND_DATAA found;
-    const HANDLE hFind = FindFirstFileA(strPattern.c_str(), &found);
-    for (bool bFound = hFind != INVALID_HANDLE_VALUE; bFound; bFound = FindNextFileA(hFind, &found))
-        names.emplace_back(found.cFileName);
-    if (hFind != INVALID_HANDLE_VALUE)
-        FindClose(hFind);
-    return names;
-}
-
 /// The maps of the game that have props of one of these numbers.
 static std::vector<CString> FindMaps(const CString& strStartFolder, const std::vector<int>& numbers)
 {
@@ -117,7 +105,7 @@ static std::vector<CString> FindMaps(const CString& strStartFolder, const std::v
     const auto goes = [&](int nType) { return std::find(numbers.begin(), numbers.end(), nType) != numbers.end(); };
     const auto pfnReport = std::exchange(g_pfnMapReport, [](const char*) {});   // a map that cannot be read uses nothing
     std::vector<CString> maps;
-    for (const CString& strName : ListFiles(strFolder + "*.twmap")) {
+    for (const CString& strName : FindFileNames(strFolder + "*.twmap")) {
         TWFileManager map;
         if (map.LoadMap((strFolder + strName).c_str()) && std::any_of(map.m_vecUsedType.begin(), map.m_vecUsedType.end(), goes))
             maps.push_back(strName);
@@ -192,7 +180,7 @@ int CTWEasyPropManagerDoc::AddNewSkins()
     const size_t nBefore = m_Skins.size();
     if (m_strWorkPath.empty())
         return 0;
-    for (const CString& strName : ListFiles(m_strWorkPath + "\\*.skin")) {
+    for (const CString& strName : FindFileNames(m_strWorkPath + "\\*.skin")) {
         if (FindSkin(strName.c_str()))
             continue;
         m_Skins.push_back(std::make_unique<PropSkinInfo>());

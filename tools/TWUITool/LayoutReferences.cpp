@@ -3,6 +3,7 @@
 #include "TwUiSystem.h"
 #include "TwUiTableFile.h"
 #include "TwUiToolDoc.h"
+#include "filenames.h"
 #include "tpGrammer.h"
 #include "twfileio.h"
 #include <algorithm>
@@ -52,14 +53,9 @@ std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::strin
 {
     std::vector<CString> layouts;
     const std::string folder = TwUiGetMenuPath("");
-    WIN32_FIND_DATAA found;
-    const HANDLE hSearch = FindFirstFileA((folder + "*.uit").c_str(), &found);
-    for (bool bMore = hSearch != INVALID_HANDLE_VALUE; bMore; bMore = FindNextFileA(hSearch, &found)) {
-        if (RefersTo(kind, ReadLayout(folder + found.cFileName), values))
-            layouts.push_back(folder + found.cFileName);
-    }
-    if (hSearch != INVALID_HANDLE_VALUE)
-        FindClose(hSearch);
+    for (const std::string& name : FindFileNames(folder + "*.uit"))
+        if (RefersTo(kind, ReadLayout(folder + name), values))
+            layouts.push_back(folder + name);
 
     const CString strOpen = CTwUiToolDoc::Get()->GetFile();
     const auto isOpen = [&](const CString& strLayout) { return _stricmp(strLayout.c_str(), strOpen.c_str()) == 0; };

@@ -1,4 +1,5 @@
 #include "Parser.h"
+#include "TwLanguage.h"
 #include "printtotext.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
@@ -71,15 +72,9 @@ float ToReal(std::string_view word)
 
 std::string FromEditor(std::string_view text, int nCodePage)
 {
-    int nFollowing = 0;   // bytes of the present character in UTF-8
-    bool bLong = false;   // some take three, as Korean letters do; those of the code pages hardly ever look like that
-    for (const BYTE c : text) {
-        if ((nFollowing > 0) != ((c & 0xC0) == 0x80))
-            return std::string(text);
-        nFollowing = nFollowing > 0 ? nFollowing - 1 : (c >= 0xC0) + (c >= 0xE0) + (c >= 0xF0);
-        bLong |= nFollowing > 1;
-    }
-    return bLong && nFollowing == 0 ? FromUtf8(text, nCodePage) : std::string(text);
+    // Korean letters take three bytes. Those of the code pages hardly ever look like that, while two bytes can mean either.
+    const bool bLong = std::any_of(text.begin(), text.end(), [](char c) { return BYTE(c) >= 0xE0; });
+    return bLong && IsUtf8(text) ? FromUtf8(text, nCodePage) : std::string(text);
 }
 
 bool CParser::Initialize(bool bExtendedOperators)

@@ -1,20 +1,6 @@
 #include "UnitTables.h"
 #include "QmSOXFile.h"
-#include "winfile.h"
-
-static std::vector<std::string> FindFiles(const std::string& pattern)
-{
-    std::vector<std::string> names;
-    WIN32_FIND_DATAA found;
-    const HANDLE hSearch = FindFirstFileA(pattern.c_str(), &found);
-    if (hSearch == INVALID_HANDLE_VALUE)
-        return names;
-    do {
-        names.emplace_back(found.cFileName);
-    } while (FindNextFileA(hSearch, &found));
-    FindClose(hSearch);
-    return names;
-}
+#include "filenames.h"
 
 void CTwUnitTables::Load(const std::string& startFolder)
 {
@@ -29,7 +15,7 @@ void CTwUnitTables::Load(const std::string& startFolder)
         const std::string name = pName->GetText();
         if (name != "noname")
             (pType->GetInt() == nHorse ? m_Horses : m_Units).emplace(nRow, name);
-        m_AIFiles[size_t(nRow)] = FindFiles(startFolder + "\\Data\\AI\\Unit\\" + name + "_*.ai");
+        m_AIFiles[size_t(nRow)] = FindFileNames(startFolder + "\\Data\\AI\\Unit\\" + name + "_*.ai");
     }
 }
 
