@@ -1,5 +1,6 @@
 #include "twbone.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "printtotext.h"

@@ -9,6 +9,7 @@
 #include "QmUtility.h"
 #include "d3d9window.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 

@@ -2,6 +2,7 @@
 
 #include <QStyle>
 #include <QStyleOption>
+#include <algorithm>
 #include <cmath>
 
 struct CBitmap::Pixels

@@ -2,6 +2,7 @@
 
 #include <QIcon>
 #include <QPixmap>
+#include <algorithm>
 
 struct CImageList::Images
 {

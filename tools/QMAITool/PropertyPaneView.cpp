@@ -4,6 +4,8 @@
 #include "QmParamVariable.h"
 #include "resource.h"
 
+#include <algorithm>
+
 const MsgMap& CPropertyPaneView::Map()
 {
     static const MsgMap map{CPaneForm::Map,

@@ -1,5 +1,7 @@
 #include "testdevice.h"
 
+#include <algorithm>
+
 namespace {
 
 const D3DShaderVar POSITION_IN = {"POSITION0", "d3di_POSITION0", "vec4", 4, false};

@@ -7,6 +7,7 @@
 #include <QPlainTextEdit>
 #include <QTextBlock>
 #include <QValidator>
+#include <algorithm>
 
 namespace {
 

@@ -3,6 +3,8 @@
 #include "twobject.h"
 #include "wholesaves.h"
 
+#include <algorithm>
+
 /// What a user does with mouse and keys, from the first actor to the saved movie.
 TEST_F(MovieTool, ASceneIsMadeByMouseAndKeys)
 {
