@@ -62,7 +62,10 @@ std::string EncodeText(std::string_view utf8, int nCodePage)
         while (nBytes < utf8.size() && (utf8[nBytes] & 0xC0) == 0x80)
             ++nBytes;
         const std::string character = FromUtf8(utf8.substr(0, nBytes), nCodePage);
-        text += character.size() > nMostBytes ? "?" : character;
+        if (character.size() <= nMostBytes && character != "?")
+            text += character;
+        else
+            text += utf8.starts_with("\xE2\x80\x93") || utf8.starts_with("\xE2\x80\x94") ? '-' : '?';   // the long dashes
         utf8.remove_prefix(nBytes);
     }
     return text;

@@ -40,5 +40,5 @@ extern CTwLanguage g_Language;
 
 bool IsUtf8(std::string_view text);
 
-/// Bytes for a text file of that code page. What the page cannot write becomes "?".
+/// Bytes for a text file of that code page. What the page cannot write becomes "?", a long dash "-".
 std::string EncodeText(std::string_view utf8, int nCodePage);

@@ -52,6 +52,24 @@ int GetShiftJisIndex(BYTE nLead, BYTE nTrail)
     return nBlock >= 0 && nCell >= 0 && nBlock + nCell < GLYPHS_JPN ? nBlock + nCell : -1;
 }
 
+/// The plain sign in place of a typographic quote or dash that a language's fonts lack; 0: none.
+char GetPlainSign(const char* p, int nLanguage)
+{
+    constexpr struct
+    {
+        int nLanguage;
+        std::string_view sign;
+        char cPlain;
+    } SIGNS[] = {{TwLANGUAGE_ENG, "\x91", '\''},     {TwLANGUAGE_ENG, "\x92", '\''},     {TwLANGUAGE_ENG, "\x93", '"'},
+                 {TwLANGUAGE_ENG, "\x94", '"'},      {TwLANGUAGE_ENG, "\x96", '-'},      {TwLANGUAGE_ENG, "\x97", '-'},
+                 {TwLANGUAGE_KOR, "\xA1\xAE", '\''}, {TwLANGUAGE_KOR, "\xA1\xAF", '\''}, {TwLANGUAGE_KOR, "\xA1\xB0", '"'},
+                 {TwLANGUAGE_KOR, "\xA1\xB1", '"'},  {TwLANGUAGE_KOR, "\xA1\xAA", '-'}};
+    for (const auto& row : SIGNS)
+        if (row.nLanguage == nLanguage && strncmp(p, row.sign.data(), row.sign.size()) == 0)
+            return row.cPlain;
+    return 0;
+}
+
 RECT GridCell(int nLeft, int nTop) { return {nLeft, nTop, nLeft + GRID_CELL, nTop + GRID_CELL}; }
 
 }
@@ -226,17 +244,19 @@ int CTwUiFont::FindSpecialGlyph(const char** ppText) const
     return -1;
 }
 
-int CTwUiFont::GetCharCode(const char* szText, int* pBytes) const
+/// Code of the character at szText, its bytes, and whether the English face has it.
+int CTwUiFont::GetCharCode(const char* szText, int* pBytes, bool* pEnglish) const
 {
+    const int nLanguage = g_Language.GetIndex() == TwLANGUAGE_ENG ? int(TwLANGUAGE_ENG) : m_nLanguage;
     const BYTE c = BYTE(*szText);
-    *pBytes = 1;
-    if (c < 128)
-        return c - FIRST_GLYPH;
-    if (m_nLanguage == TwLANGUAGE_ENG || IsGrid(m_nLanguage)) {
-        *pBytes = szText[1] ? 2 : 1;
-        return m_nLanguage == TwLANGUAGE_ENG ? CODE_INVALID : c | BYTE(szText[1]) << 8;
-    }
-    return c - FIRST_GLYPH;
+    const char cPlain = c < 128 ? char(c) : GetPlainSign(szText, nLanguage);
+    *pBytes = CharBytes(szText, CTwLanguage::GetCodePage(nLanguage));
+    *pEnglish = cPlain != 0;
+    if (cPlain)
+        return cPlain - FIRST_GLYPH;
+    if (nLanguage == TwLANGUAGE_ENG)
+        return CODE_INVALID;
+    return IsGrid(nLanguage) ? c | BYTE(szText[1]) << 8 : c - FIRST_GLYPH;
 }
 
 bool CTwUiFont::GetGlyph(int nCode, bool bEnglish, const char* szText, RECT* pTexel) const
@@ -281,9 +301,9 @@ int CTwUiFont::MeasureWord(const char* szText) const
 {
     int nWidth = 0;
     while (*szText && IsWordChar(BYTE(*szText))) {
-        const bool bEnglish = BYTE(*szText) < 128;
+        bool bEnglish;
         int nBytes;
-        const int nCode = GetCharCode(szText, &nBytes);
+        const int nCode = GetCharCode(szText, &nBytes, &bEnglish);
         if (nCode != CODE_INVALID)
             nWidth += GetGlyphAdvance(nCode, bEnglish ? int(TwLANGUAGE_ENG) : m_nLanguage);
         else if (!m_Faces[SPECIAL].Glyphs.empty())
@@ -335,9 +355,9 @@ public:
     void ReadCharacter(const char** ppText)
     {
         const char* const p = *ppText;
-        const bool bEnglish = BYTE(*p) < 128;
+        bool bEnglish;
         int nBytes;
-        const int nCode = m_Font.GetCharCode(p, &nBytes);
+        const int nCode = m_Font.GetCharCode(p, &nBytes, &bEnglish);
         *ppText += nBytes;
         RECT texel;
         if (bEnglish && nCode == CODE_SPACE)

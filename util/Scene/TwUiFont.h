@@ -82,7 +82,7 @@ private:
 
     void LayoutText(int nLeft, int nTop, int nRight, const char* szText, int* pWidth, int* pHeight);
     int FindSpecialGlyph(const char** ppText) const;
-    int GetCharCode(const char* szText, int* pBytes) const;
+    int GetCharCode(const char* szText, int* pBytes, bool* pEnglish) const;
     bool GetGlyph(int nCode, bool bEnglish, const char* szText, RECT* pTexel) const;
     int MeasureWord(const char* szText) const;
     int GetGlyphAdvance(int nCode, int nLanguage) const;

@@ -102,6 +102,26 @@ TEST_F(Font, CharactersOfTheLanguage)
     EXPECT_LT(Measure("\xE9")[0], 30);
 }
 
+TEST_F(Font, SignsThatAFontLacksTakeNoLetterAlong)
+{
+    const struct
+    {
+        int nLanguage;
+        std::string text, shown;
+    } cases[] = {
+        {TwLANGUAGE_ENG, "don\x92t \x93x\x94 \x96 \x97", "don't \"x\" - -"},
+        {TwLANGUAGE_KOR, "don\xA1\xAFt \xA1\xB0x\xA1\xB1 \xA1\xAA", "don't \"x\" -"},
+    };
+    for (const auto& c : cases) {
+        g_Language.SetLanguage(TwLANGUAGE_JPN);
+        pFont->UpdateLanguage();   // its face stays when English follows
+        g_Language.SetLanguage(c.nLanguage);
+        pFont->UpdateLanguage();
+        EXPECT_EQ(Measure(c.text), Measure(c.shown)) << c.nLanguage;
+        EXPECT_EQ(Measure("\x80z")[0], 36 + Measure("z")[0]) << c.nLanguage;   // the box
+    }
+}
+
 TEST_F(Font, AlignsWithinItsBox)
 {
     const auto left = Draw("HH", 100, 300), middle = Draw("@(align=1)HH", 100, 300), right = Draw("@(align=2)HH", 100, 300);
