@@ -1,5 +1,8 @@
 #pragma once
 
+#include <algorithm>
+#include <iterator>
+
 // What trigger conditions ask and trigger actions do, by id. The names also stand in the trigger text file.
 
 // clang-format off
@@ -71,3 +74,23 @@ enum TRIGGER_ACTION
     TW_TRIGGER_ACTIONS(TW_ENUMERATOR) ACTION_COUNT
 };
 #undef TW_ENUMERATOR
+
+// Battles know a part of them. What is added at the end of a list counts as known.
+constexpr bool IsKnownInBattle(TRIGGER_CONDITION nType) { return nType <= CON_PROP_WAS_DESTROYED || nType > CON_SELECT_MISION_MENU_VALUE; }
+
+// clang-format off
+constexpr TRIGGER_ACTION ACTIONS_WITHOUT_EFFECT[] = {
+    ACT_BGM_FADE, ACT_BGM_MUTE, ACT_BGM_PLAY, ACT_BGM_STOP, ACT_BGM_VOLUME, ACT_CAM_TARGETAREA, ACT_CAM_TARGETTROOP, ACT_DEMO_PLAY,
+    ACT_EFFECT_GLOW_OFF, ACT_EFFECT_GLOW_ON, ACT_EFFECT_LENSFLARE_OFF, ACT_EFFECT_LENSFLARE_ON, ACT_EFFECT_LIGHT,
+    ACT_EFFECT_MOTIONBLUR_OFF, ACT_EFFECT_MOTIONBLUR_ON, ACT_EFFECT_RAIN_OFF, ACT_EFFECT_RAIN_ON, ACT_EFFECT_SET_FIRE,
+    ACT_EFFECT_SNOW_OFF, ACT_EFFECT_SNOW_ON, ACT_MESSAGE_SHOWXY, ACT_ORB_ADD, ACT_SOUND_SET, ACT_SOUND_UNSET, ACT_TROOP_ANIMATION,
+    ACT_TROOP_ATTACK_LEADER, ACT_TROOP_DISABLE, ACT_TROOP_DISABLE_ALL, ACT_TROOP_DISABLE_INAREA, ACT_TROOP_HP_FILL, ACT_TROOP_HP_MAX,
+    ACT_TROOP_RANGE_ATTACK_AREA, ACT_TROOP_RANGE_ATTACK_WALL, ACT_WALL_COLLAPSE, ACT_WALL_SET_HP};
+// clang-format on
+
+constexpr bool IsKnownInBattle(TRIGGER_ACTION nType)
+{
+    if (nType > ACT_RESET_ENEMY_ATTR)
+        return nType > ACT_TRUE_ORB_ADD;
+    return std::find(std::begin(ACTIONS_WITHOUT_EFFECT), std::end(ACTIONS_WITHOUT_EFFECT), nType) == std::end(ACTIONS_WITHOUT_EFFECT);
+}

@@ -312,7 +312,7 @@ bool IsFading() { return Interface().IsFading() != -1; }
 bool IsSpeaking() { return Interface().IsSpeechPlaying(); }
 void Say(Item item) { Interface().Say(item.GetParamInt(0), item.GetParamInt(1)); }
 
-const struct
+constexpr struct
 {
     int nType;
     void (*pfnExecute)(Item);
@@ -425,6 +425,9 @@ const struct
     {ACT_VAR_SET, [](Item item) { World().SetVariable(item.GetParamInt(0), item.GetParamInt(1)); }},
     {ACT_SOUND_SET, [](Item) {}},
 };
+static_assert(std::all_of(std::begin(ACTIONS), std::end(ACTIONS),
+                          [](const auto& row) { return row.nType == ACT_SOUND_SET || IsKnownInBattle(TRIGGER_ACTION(row.nType)); }),
+              "What has a row here has an effect: take it out of ACTIONS_WITHOUT_EFFECT");
 
 const struct
 {

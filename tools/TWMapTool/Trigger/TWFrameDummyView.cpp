@@ -2,6 +2,7 @@
 #include "DlgChangeTrg.h"
 #include "TWMapToolDoc.h"
 #include "TWTriggerTreeView.h"
+#include "TWTriggerTypes.h"
 #include "TriggerContentView.h"
 #include "resource.h"
 
@@ -72,14 +73,35 @@ static bool ClearLostNames(CTWMapToolDoc& doc, CTwTriggerItem& item)
     return true;
 }
 
+/// "CON_FORCE_ELIMINATED" for a condition or action that battles don't know; "" for the others.
+static CString GetUnknownName(const CTwTriggerItem& item, TRIGGER_ITEM kind)
+{
+    const bool bCondition = kind == ITEM_CONDITION;
+    if (!item.IsEnabled() || item.m_nType < 0 ||
+        (bCondition ? IsKnownInBattle(TRIGGER_CONDITION(item.m_nType)) : IsKnownInBattle(TRIGGER_ACTION(item.m_nType))))
+        return "";
+    char szName[64];
+    (bCondition ? TWTriggerManager::GetConditionName : TWTriggerManager::GetActionName)(item.m_nType, szName);
+    return szName;
+}
+
 void CTWFrameDummyView::OnTestTrigger()
 {
     CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
     bool bChanged = false;
+    CString strUnknown;
     for (const auto& pTrigger : doc.m_Triggers.m_Triggers)
         for (const TRIGGER_ITEM kind : {ITEM_CONDITION, ITEM_ACTION})
-            for (int i = 0; i < CountItems(*pTrigger, kind); ++i)
-                bChanged |= ClearLostNames(doc, GetItem(*pTrigger, kind, i));
+            for (int i = 0; i < CountItems(*pTrigger, kind); ++i) {
+                CTwTriggerItem& item = GetItem(*pTrigger, kind, i);
+                bChanged |= ClearLostNames(doc, item);
+                if (const CString strName = GetUnknownName(item, kind); !strName.empty())
+                    strUnknown += CString("\n") + pTrigger->m_szName + ": " + strName;
+            }
+    if (!strUnknown.empty())
+        AfxMessageBox(("These do nothing in a battle:" + strUnknown).c_str());
+    else if (!bChanged)
+        AfxMessageBox("All triggers find their names, and battles know what they ask and do.", MB_OK | MB_ICONINFORMATION);
     if (bChanged)
         doc.SetModifiedFlag();
     doc.UpdateAllViews(nullptr, HINT_TRIGGERS);

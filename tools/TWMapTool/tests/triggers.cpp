@@ -375,8 +375,9 @@ TEST_F(TriggerEditor, DeletingAsksFirst)
 TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
 {
     GuiProgram& program = *m_pProgram;
+    const std::vector<CString> allIsWell = {"All triggers find their names, and battles know what they ask and do."};
     program.Command(ID_TEST_TRIGGER);
-    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    EXPECT_EQ(program.Boxes(), allIsWell);
     program.Run([] {
         Doc().SelectTroop(Doc().m_Troops.FindByName("Vanguard"));
         Doc().DeleteSelectedTroop();
@@ -386,7 +387,21 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
     ASSERT_FALSE(boxes.empty());
     EXPECT_EQ(boxes[0].find("\nTroopName:Vanguard\n"), 0u) << boxes[0];
     program.Command(ID_TEST_TRIGGER);
-    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    EXPECT_EQ(program.Boxes(), allIsWell);
+}
+
+TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsReported)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        AddCondition(CON_FORCE_ELIMINATED, {});
+        AddAction(ACT_ADD_OBJECTIVE, {});
+        AddAction(ACT_BGM_PLAY, {});
+    });
+    program.Command(ID_TEST_TRIGGER);
+    const std::string strTrigger = program.Run([] { return std::string(Manager().m_Triggers.back()->m_szName); });
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"These do nothing in a battle:\n" + strTrigger + ": CON_FORCE_ELIMINATED\n" +
+                                                    strTrigger + ": ACT_ADD_OBJECTIVE\n" + strTrigger + ": ACT_BGM_PLAY"});
 }
 
 TEST_F(TriggerEditor, TextsAreChosenByWhatTheySay)
