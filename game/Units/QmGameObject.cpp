@@ -169,7 +169,7 @@ void CQmGameObject::PostProcess()
     MoveAndCollide();
     ResolveHit();
     CQmWorld::GetInstance()->MoveUnitInGrid(this);
-    --m_Hit.nHold;
+    ForgetStrikers();
     CQmAniObject::PostProcess();
 }
 

@@ -51,6 +51,12 @@ struct HIT_RECORD
     int nHold = 0;                       // updates in which this attacker cannot hit again
     int nAttack = 0;
 };
+/// Someone whose swing has hit the unit, and cannot do so again.
+struct STRIKER
+{
+    CSmartPtr hAttacker;
+    int nHold;   // updates left
+};
 
 /// A unit of a battle. Its type's record says what it looks like, its animation data what it does; its troop commands it.
 class CQmGameObject : public CQmAniObject
@@ -249,6 +255,7 @@ private:
     void FireMissile(const ASSignal& signal);
     void Strike(CQmGameObject* pTarget, const ASSignal& signal, int nHold, bool bNotify);
     void ResolveHit();
+    void ForgetStrikers();   // whose swings have ended
     int FaceAttacker(const CQmGameObject& attacker);
     void React(const ASSignal& signal, CQmGameObject* pAttacker, int nAttr);
     void PlaySpark(const ASSignal& signal, const CQmGameObject* pAttacker);
@@ -281,6 +288,7 @@ private:
     bool m_bLootDone = false;
     int m_nBodyUpdates = 0;   // for which it has bodies
     float m_fLying = 0;       // 0 upright, 1 along the ground; only seen
+    std::vector<STRIKER> m_Strikers;
     int m_nFollowCountdown = 0;
     vector2 m_vFollowCheckPos, m_vStrayPos;
     D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update

@@ -29,8 +29,17 @@ float CQmGameObject::s_fBodyReach = 0;
 
 bool CQmGameObject::CanBeHitBy(const CSmartPtr& hAttacker)
 {
-    const bool bHeld = m_Hit.nHold >= 1 && m_Hit.hAttacker == hAttacker;
-    return m_nHP > 0 && m_pUnitSOX->nUnitType != UNIT_TYPE_HORSE && !bHeld;
+    if (m_nHP < 1 || m_pUnitSOX->nUnitType == UNIT_TYPE_HORSE || (m_Hit.nHold >= 1 && m_Hit.hAttacker == hAttacker))
+        return false;
+    return std::none_of(m_Strikers.begin(), m_Strikers.end(), [&](const STRIKER& s) { return s.hAttacker == hAttacker; });
+}
+
+void CQmGameObject::ForgetStrikers()
+{
+    --m_Hit.nHold;
+    for (STRIKER& striker : m_Strikers)
+        --striker.nHold;
+    std::erase_if(m_Strikers, [](const STRIKER& s) { return s.nHold < 1; });
 }
 
 void CQmGameObject::OnHit(const HIT_RECORD& hit)
@@ -219,6 +228,8 @@ void CQmGameObject::ResolveHit()
     React(signal, pAttacker, nAttribute);
     PlaySpark(signal, pAttacker);
     m_Hit.pSignal = nullptr;
+    if (m_Hit.nHold > 0)   // a hit that another one replaced doesn't count: that swing may still hit
+        m_Strikers.push_back({m_Hit.hAttacker, m_Hit.nHold});
 }
 
 /// Turns towards the attacker, or away from one who stands behind, and returns the attribute of the reaction.

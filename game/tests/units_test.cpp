@@ -297,6 +297,41 @@ TEST_F(Units, MissilesEndAtThoseWhomTheyMayNotHit)
     EXPECT_EQ(archer.m_nKillCount, 0);
 }
 
+TEST_F(Units, ASwingHitsOnceWhoeverElseStrikesMeanwhile)
+{
+    constexpr int nBattleAttack = 12, nLongestBlow = 60;
+    Start();
+    const struct
+    {
+        const char* what;
+        std::vector<int> starts;   // of the blows, in updates
+    } cases[] = {{"alone", {0}}, {"in turn", {0, 3, 6, 9}}, {"at once", {0, 0, 0, 0}}};
+    for (const auto& c : cases) {
+        CQmGameObject& spearman = Make(SPEARMAN, FRIENDS, 9000, 9000);
+        spearman.m_nHP = spearman.m_nMaxHP = 100000;
+        std::vector<CQmGameObject*> raiders;
+        for (size_t i = 0; i < c.starts.size(); ++i) {
+            const float x = i % 2 ? 0 : i ? 100 : -100, z = i % 2 ? float(i) * 100 - 200 : 0;
+            raiders.push_back(&Make(RAIDER, ENEMIES, 9000 + x, 9000 + z));
+            raiders.back()->m_Cross.LookAt(spearman.m_Cross.GetPosition(), nullptr);
+        }
+        int nHits = 0;
+        for (int i = 0; i < nLongestBlow; ++i) {
+            for (size_t n = 0; n < raiders.size(); ++n)
+                if (c.starts[n] == i)
+                    raiders[n]->ChangeAnimation(nBattleAttack, 0, ANI_ATTR_BATTLE, true);
+            const int nBefore = spearman.m_nHP;
+            Run(1);
+            nHits += spearman.m_nHP < nBefore;
+        }
+        EXPECT_EQ(nHits, int(c.starts.size())) << c.what;
+        for (CQmGameObject* pRaider : raiders)
+            pRaider->m_bDelete = true;
+        spearman.m_bDelete = true;
+        Run(1);
+    }
+}
+
 TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
 {
     TWHeightMap& map = m_Map.m_Height;
