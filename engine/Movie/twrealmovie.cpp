@@ -20,7 +20,7 @@ void CTwRealMovie::Clear()
 {
     ClearFrameEvents();
     m_pPickedObject = nullptr;
-    m_pPickedCamera = m_pCurrentCamera = nullptr;
+    m_pPickedCamera = m_pCurrentCamera = m_pEventCamera = nullptr;
     m_pPickedEffect = nullptr;
     m_CameraList.clear();
     m_Effects.Clear();
@@ -172,6 +172,7 @@ void CTwRealMovie::ForgetRecord(const void* pRecord)
     forget(m_pPickedCamera);
     forget(m_pPickedEffect);
     forget(m_pCurrentCamera);
+    forget(m_pEventCamera);
     std::erase(m_CameraList, pRecord);
     for (const auto& [name, pWave] : m_Waves)
         forget(pWave->pObject);

@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <list>
+#include <optional>
 #include <set>
 #include "twrealmovieeffect.h"
 #include "twrealmovieobject.h"
@@ -206,15 +207,21 @@ public:
 
     // Play. For each frame: UpdateObjects, SeekToTime, GetFrameSignals.
     void UpdateObjects(float fFrame, int nFrame);
+    /// Shows what belongs to that moment, whichever frames were shown before.
     void SeekToTime(float fSeconds);
-    CRMCamera* GetCurrentCamera() const { return m_pCurrentCamera; }
+    CRMCamera* GetCurrentCamera() const { return m_pEventCamera ? m_pEventCamera : m_pCurrentCamera; }
     CRMCamera* SelectCameraByTime(float fTime);
-    /// The "Use Camera" event running at the frame, the latest start first; null: none.
-    CRMEffect* GetCameraEventAt(int nFrame) const;
+    /// What an event sets holds until another one acts: the event, among those accepted, that did so last up to the frame. In the
+    /// same frame the later name counts. Null: none.
+    CRMEffect* GetLastEvent(int nFrame, const std::function<bool(const CRMEffect& event)>& accept) const;
+    CRMCamera* GetEventCamera(const CRMEffect& event) const { return event.pCamera ? event.pCamera : FindCamera(event.Target); }
+    /// The "Use Camera" event that films at the frame, of any camera or of that one; null: none.
+    CRMEffect* GetCameraEventAt(int nFrame, const CRMCamera* pCamera = nullptr) const;
     void SetEndOfMovieTime(float fSeconds) { m_fEndTime = fSeconds; }
     /// True once, when the end is reached.
     bool CheckEndOfMovie(float fSeconds);
     int GetEndOfMovieFrame() const;   // -1: none
+    /// Shows the scene as it is without any event.
     void ResetPlayback();
     void ClearObjectsAnimation();
     void ApplyObjectsAct();
@@ -305,8 +312,19 @@ private:
     CRMRecord* FindItem(const CRMPackageItem& item) const;
     void AddEffectEvent(CRMEffect& effect, std::vector<RM_SOUND_EVENT>& eventPool, bool bInPackage);
     RM_SIGNAL MakeSignal(const RM_FRAME_EVENT& event) const;
-    void EvaluateEffects(int nFrame);
-    void EvaluateEffect(CRMEffect& effect, int nFrame);
+    struct ViewRange
+    {
+        float fStart, fEnd;
+        bool operator==(const ViewRange&) const = default;
+    };
+    /// Who carries an object in the hand, and on which bone; null: nobody.
+    const CRMObject* FindCarrier(const CRMObject& object, const char** pszBone = nullptr) const;
+    const CRMEffect* FindDrop(const CRMObject& object, int nFrame) const;   // null: it is where it belongs
+    D3DXMATRIX GetPlaceAt(const CRMObject& object, int nFrame) const;
+    void PoseObject(CRMObject& object, int nFrame) const;
+    void ShowEvents(int nFrame);
+    void ShowDrops(int nFrame);
+    void ShowFog(const CRMEffect* pFog);
     void StartWaves(int nFrame);
     void SortCameras();
     void SetCameraDuration(const CRMCamera& camera);
@@ -324,6 +342,9 @@ private:
 
     std::vector<CRMCamera*> m_CameraList;   // the latest start first, once sorted
     CRMCamera* m_pCurrentCamera = nullptr;
+    CRMCamera* m_pEventCamera = nullptr;   // films at the frame that is shown
+    ViewRange m_OwnRange;                  // the program's, while an event sets the fog
+    std::optional<ViewRange> m_EventRange;
     CRMObject* m_pPickedObject = nullptr;
     CRMCamera* m_pPickedCamera = nullptr;
     CRMEffect* m_pPickedEffect = nullptr;

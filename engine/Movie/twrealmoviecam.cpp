@@ -90,26 +90,26 @@ void CRMCamera::SubmitFrame()
 
 void CRMCamera::LoadBoneCamera()
 {
+    m_BoneCamera = {};
     const std::string path = std::string(BoneFolder.c_str()) + BoneFile.c_str();
     if (!BoneFile.IsEmpty() && RMFileExists(path))
         m_BoneCamera.Load(path.c_str());
 }
 
-int CRMCamera::GetBoneCameraMatrix(D3DXMATRIX* pOut, int nFrame)
+int CRMCamera::GetBoneCameraMatrix(D3DXMATRIX* pOut, int nFrame) const
 {
-    const int nLast = m_BoneCamera.GetLastFrame();
-    if (nFrame >= nLast) {
-        *pOut = m_LastMatrix;
-        return nLast;
+    if (!HasBoneCamera()) {
+        *pOut = Frame.GetMatrix();
+        return 0;
     }
-    m_BoneCamera.GetFrameMatrix(pOut, float(nFrame));
+    const int nLast = m_BoneCamera.GetLastFrame();
+    m_BoneCamera.GetFrameMatrix(pOut, float(std::min(nFrame, nLast)));
     if (nRelative) {
         pOut->_41 += Frame.m_Position.x;
         pOut->_42 += Frame.m_Position.y;
         pOut->_43 += Frame.m_Position.z;
     }
-    m_LastMatrix = *pOut;
-    return 0;
+    return nFrame >= nLast ? nLast : 0;
 }
 
 CRMCameraKey* CRMCamera::AddKey(const D3DXMATRIX& frame)

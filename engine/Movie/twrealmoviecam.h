@@ -59,8 +59,9 @@ public:
     void SubmitFrame();
 
     void LoadBoneCamera();
-    /// The movement stops at its end. Returns its last frame from there on, else 0.
-    int GetBoneCameraMatrix(D3DXMATRIX* pOut, int nFrame);
+    bool HasBoneCamera() const { return m_BoneCamera.GetTrack().GetPositionKeyCount() + m_BoneCamera.GetTrack().GetRotationKeyCount() > 0; }
+    /// The movement stops at its end; without its file, the camera stands at its own place. Returns the last frame from there on, else 0.
+    int GetBoneCameraMatrix(D3DXMATRIX* pOut, int nFrame) const;
 
     // Keys stay where they are in memory. Null or false for an unknown index.
     CRMCameraKey* AddKey(const D3DXMATRIX& frame);
@@ -104,6 +105,5 @@ private:
     int m_nSkin = -1;
     int m_nObject = -1;
     CTwBoneAnimation m_BoneCamera;
-    D3DXMATRIX m_LastMatrix{1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1};
     std::vector<std::unique_ptr<CRMCameraKey>> m_Keys;
 };

@@ -300,13 +300,18 @@ const Movie::Commands::Writer<CRMAct> Movie::Commands::WRITE_ACT = {
     {RMT_ANIMATION,
      [](Movie&, CRMAct& act, Param& param, Value& v) {
          act.nAnimation = v.Int();
+         act.ClampEndFrame();
          param.nValue = act.pObject->GetAniFrameCount(act.nAnimation);
      }},
     {RMT_STARTTIME, [](Movie&, CRMAct& act, Param&, Value& v) { act.SetStart(v.Float(), -1); }},
     {RMT_STARTFRAME, [](Movie&, CRMAct& act, Param&, Value& v) { act.SetStartFrame(v.Int()); }},
     {RMT_ACT_LOOPS, [](Movie&, CRMAct& act, Param&, Value& v) { act.nLoopCount = v.Int(); }},
     {RMT_ACT_BEGIN, [](Movie&, CRMAct& act, Param&, Value& v) { act.nBeginFrame = v.Int(); }},
-    {RMT_ACT_END, [](Movie&, CRMAct& act, Param&, Value& v) { act.nEndFrame = v.Int(); }},
+    {RMT_ACT_END,
+     [](Movie&, CRMAct& act, Param&, Value& v) {
+         act.nEndFrame = v.Int();
+         act.ClampEndFrame();
+     }},
 };
 
 const Movie::Commands::Writer<CRMLip> Movie::Commands::WRITE_LIP = {

@@ -158,39 +158,30 @@ bool CRMPackage::Load(CTwDataStream* pStream)
 
 bool CRMEffect::IsActive(int nFrame) const { return HasStarted(nFrame) && nFrame - nStartFrame <= nDurationFrames; }
 
-bool CRMEffect::PlayScreenEvent(CTwRealMovie& movie, int nFrame) const
+int CRMEffect::GetLastActive(int nFrame) const
+{
+    if (!HasStarted(nFrame))
+        return -1;
+    switch (nType) {
+    case RM_EVENT_USE_CAMERA:
+    case RM_EVENT_USE_LIGHT:
+    case RM_EVENT_SET_TROOP:
+    case RM_EVENT_MOVE_TROOP:
+        return nStartFrame;
+    }
+    return nDurationFrames < 0 ? -1 : nStartFrame + std::min(nFrame - nStartFrame, nDurationFrames);
+}
+
+void CRMEffect::DrawFade(int nFrame) const
 {
     const float fLength = std::max(float(nDurationFrames), 0.025f);
     const float fLeft = (fLength - float(nFrame - nStartFrame)) / fLength;
-    switch (nType) {
-    case RM_EVENT_FADE_IN:
+    if (nType == RM_EVENT_FADE_IN)
         RMDrawScreenFade(fLeft);
-        return true;
-    case RM_EVENT_FADE_OUT:
+    else if (nType == RM_EVENT_FADE_OUT)
         RMDrawScreenFade(1 - fLeft);
-        return true;
-    case RM_EVENT_BLACK:
+    else if (nType == RM_EVENT_BLACK)
         RMDrawScreenFade(1);
-        return true;
-    case RM_EVENT_DROP_WEAPON:
-        DropWeapon(movie);
-        return true;
-    case RM_EVENT_CMD_FX:
-    case RM_EVENT_END_OF_MOVIE:
-    case RM_EVENT_CUSTOM:
-        return true;
-    }
-    return false;
-}
-
-void CRMEffect::DropWeapon(CTwRealMovie& movie) const
-{
-    CRMObject* const pHolder = movie.FindObject(ObjectName);
-    CRMObject* const pWeapon = movie.FindObject(Target);
-    if (!pHolder || !pWeapon || pWeapon->GetHandle() == -1)
-        return;
-    pWeapon->SyncFrameFromEngine();
-    pHolder->UnlinkObject(pWeapon->GetHandle());
 }
 
 D3DXVECTOR3 CRMEffect::GetBoneOffset(int nFrame) const
@@ -206,7 +197,7 @@ D3DXVECTOR3 CRMEffect::GetBoneOffset(int nFrame) const
     return whole;
 }
 
-void CRMEffect::ApplyBoneOffset(CTwRealMovie& movie, int nFrame) const
+void CRMEffect::ApplyBoneOffset(const CTwRealMovie& movie, int nFrame) const
 {
     const CRMObject* pObject = movie.FindObject(ObjectName);
     const CRMBone* pBone = pObject && pObject->GetHandle() != -1 ? pObject->FindBone(Target) : nullptr;

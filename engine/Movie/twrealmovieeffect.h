@@ -141,11 +141,12 @@ struct CRMEffect : CRMRecord
     CRMPackage* pPackage = nullptr;
 
     bool IsActive(int nFrame) const;
-    /// Fades and dropped weapons. false: another kind of event, which the caller has to play.
-    bool PlayScreenEvent(CTwRealMovie& movie, int nFrame) const;
-    void DropWeapon(CTwRealMovie& movie) const;
+    /// The last frame up to this one in which the event acts; -1: none. Some do so only when they start.
+    int GetLastActive(int nFrame) const;
+    /// A fade covers the picture while it is active; other events do nothing here.
+    void DrawFade(int nFrame) const;
     /// Turns the bones that the event names, in addition to what other events turn.
-    void ApplyBoneOffset(CTwRealMovie& movie, int nFrame) const;
+    void ApplyBoneOffset(const CTwRealMovie& movie, int nFrame) const;
     D3DXVECTOR3 GetBoneOffset(int nFrame) const;
 
     void SetPosition(float x, float y, float z) { Frame.SetPosition(x, y, z); }

@@ -202,8 +202,9 @@ void CRMObject::RemoveEngineObject()
     Kernel().SetObjectProcess(m_nObject, false);
     Kernel().DeleteObject(m_nObject);
     m_nObject = -1;
-    m_BeforeTranslucent.clear();
-    m_BeforeEvent.clear();
+    m_SkinBlending.clear();
+    m_EventBlending.reset();
+    m_bTranslucent = false;
 }
 
 void CRMObject::RemoveSkinNObj()
@@ -251,16 +252,19 @@ int CRMObject::LoadLipData()
 
 void CRMObject::SubmitFrame()
 {
-    if (!m_bSkipNextSubmit && m_nObject != -1)
-        Kernel().UpdateObject(m_nObject, &Frame.GetMatrix());
-    m_bSkipNextSubmit = false;
+    if (m_nObject == -1)
+        return;
+    if (m_bHidden)
+        Kernel().ShowObject(m_nObject, false);
+    else
+        Kernel().UpdateObject(m_nObject, m_bDropped ? &m_DropPlace : &Frame.GetMatrix());
 }
 
-void CRMObject::SyncFrameFromEngine()
+void CRMObject::Drop(const D3DXMATRIX* pPlace)
 {
-    const auto* pMatrix = reinterpret_cast<const D3DXMATRIX*>(Kernel().SendObjectMessage(m_nObject, OBJMSG_GET_MATRIX_BUFFER));
-    if (pMatrix)
-        Frame = *pMatrix;
+    m_bDropped = pPlace != nullptr;
+    if (pPlace)
+        m_DropPlace = *pPlace;
 }
 
 void CRMObject::RotateYaw(int nSteps)
@@ -321,50 +325,37 @@ void CRMObject::ForEachSubMesh(Function function)
             function(size_t(i), *pMaterial);
 }
 
-std::vector<CRMObject::Blending> CRMObject::GetBlending()
-{
-    std::vector<Blending> blending;
-    ForEachSubMesh([&](size_t i, const CTwImplMaterial& m) {
-        blending.resize(i + 1);
-        blending[i] = {m.m_bAlphaBlend, m.m_fAlpha, m.m_nBlendOp, m.m_nSrcBlend, m.m_nDestBlend};
-    });
-    return blending;
-}
-
-void CRMObject::SetBlending(const std::vector<Blending>& blending)
-{
-    ForEachSubMesh([&](size_t i, CTwImplMaterial& m) {
-        if (i >= blending.size())
-            return;
-        m.m_bAlphaBlend = blending[i].bOn;
-        m.m_fAlpha = blending[i].fAlpha;
-        m.m_nBlendOp = blending[i].nOperation;
-        m.m_nSrcBlend = blending[i].nSource;
-        m.m_nDestBlend = blending[i].nDest;
-    });
-}
-
-void CRMObject::ToggleTranslucent()
+/// What the author wants lies over what an event wants, and both over the skin's own.
+void CRMObject::ShowBlending(bool bTranslucent, const std::optional<Blending>& event)
 {
     constexpr float fTranslucent = 0.25f;
-    if (!m_BeforeTranslucent.empty())
-        return SetBlending(std::exchange(m_BeforeTranslucent, {}));
-    m_BeforeTranslucent = GetBlending();
-    ForEachSubMesh([=](size_t, CTwImplMaterial& m) {
-        m.m_bAlphaBlend = true;
-        m.m_fAlpha = fTranslucent;
+    if (bTranslucent == m_bTranslucent && event == m_EventBlending)
+        return;
+    m_bTranslucent = bTranslucent;
+    m_EventBlending = event;
+    const bool bFirst = m_SkinBlending.empty();
+    ForEachSubMesh([&](size_t i, CTwImplMaterial& m) {
+        if (bFirst)
+            m_SkinBlending.resize(i + 1, {m.m_bAlphaBlend, m.m_fAlpha, m.m_nBlendOp, m.m_nSrcBlend, m.m_nDestBlend});
+        const Blending& shown = event ? *event : m_SkinBlending[i];
+        m.m_bAlphaBlend = shown.bOn || bTranslucent;
+        m.m_fAlpha = bTranslucent ? fTranslucent : shown.fAlpha;
+        m.m_nBlendOp = shown.nOperation;
+        m.m_nSrcBlend = shown.nSource;
+        m.m_nDestBlend = shown.nDest;
     });
+    if (!bTranslucent && !event)
+        m_SkinBlending.clear();
 }
+
+void CRMObject::ToggleTranslucent() { ShowBlending(!m_bTranslucent, m_EventBlending); }
 
 void CRMObject::SetAlphaBlend(float fAlpha, int nOperation, int nSource, int nDest)
 {
-    const std::vector<Blending> before = GetBlending();
-    if (m_BeforeEvent.empty())   // else it is another event's
-        m_BeforeEvent = before;
-    SetBlending(std::vector<Blending>(before.size(), {true, fAlpha, nOperation, nSource, nDest}));
+    ShowBlending(m_bTranslucent, Blending{true, fAlpha, nOperation, nSource, nDest});
 }
 
-void CRMObject::ResetAlphaBlend() { SetBlending(std::exchange(m_BeforeEvent, {})); }
+void CRMObject::ResetAlphaBlend() { ShowBlending(m_bTranslucent, std::nullopt); }
 
 void CRMObject::ClearBoneOffsets()
 {
@@ -442,8 +433,7 @@ int CRMObject::UpdateFaces(int nFrame)
             pObject->PopBlendAni();
             pObject->PushCurrentAni(pUnder->nAnimation, fPose, nBone);
         }
-        pObject->PushBlendAni(pOver->nAnimation, fPose, pOver->fWeight, nBone);
-        pFace->Advance();
+        pObject->PushBlendAni(pOver->nAnimation, fPose, pOver->GetWeight(nFrame), nBone);
         pLast = pFace.get();
         ++nApplied;
     }

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include "d3dx9math.h"
 #include "twrealmovietrack.h"
 
@@ -81,10 +82,12 @@ public:
     int LoadLipData();                            // returns how many lips have keys now
 
     // Where it stands
-    /// Has the engine object drawn in this frame, unless it is hidden for it.
+    /// Has the engine object drawn in this frame, unless an event hides it.
     void SubmitFrame();
-    void HideNextFrame() { m_bSkipNextSubmit = true; }
-    void SyncFrameFromEngine();
+    void Hide(bool bHidden) { m_bHidden = bHidden; }
+    /// Shows it at a place where it was dropped; null: at its own again, which stays as it is.
+    void Drop(const D3DXMATRIX* pPlace);
+    bool IsDropped() const { return m_bDropped; }
     void RotateYaw(int nSteps);
     void SetYaw(int nSteps);
     bool IsInRect(float fMinX, float fMaxX, float fMinZ, float fMaxZ) const;
@@ -94,7 +97,7 @@ public:
 
     // How it is drawn
     void ToggleTranslucent();
-    void SetAlphaBlend(float fAlpha, int nOperation, int nSource, int nDest);   // Direct3D codes
+    void SetAlphaBlend(float fAlpha, int nOperation, int nSource, int nDest);   // an event's; Direct3D codes
     void ResetAlphaBlend();
     void ClearBoneOffsets();   // those of "Use Bone" events
 
@@ -139,12 +142,13 @@ private:
         bool bOn;
         float fAlpha;
         int nOperation, nSource, nDest;
+
+        bool operator==(const Blending&) const = default;
     };
 
     template <class Function>
     void ForEachSubMesh(Function function);
-    std::vector<Blending> GetBlending();   // by sub-mesh
-    void SetBlending(const std::vector<Blending>& blending);
+    void ShowBlending(bool bTranslucent, const std::optional<Blending>& event);
     PHYSICS_DATA_CONTAINER* LoadPhysicsData(const char* szPath);
     bool LoadExBlock(CTwDataStream* pStream, int nBlock);
     bool LoadLipFolders(CTwDataStream* pStream);
@@ -156,6 +160,10 @@ private:
     int m_nObject = -1;
     std::vector<PHYSICS_DATA_CONTAINER*> m_PhysicsData;   // the program's, returned to it
     ActState m_CurrentAct;
-    std::vector<Blending> m_BeforeTranslucent, m_BeforeEvent;   // empty: as the skin has it
-    bool m_bSkipNextSubmit = false;
+    std::vector<Blending> m_SkinBlending;   // by sub-mesh; empty: as it is drawn
+    std::optional<Blending> m_EventBlending;
+    bool m_bTranslucent = false;
+    bool m_bHidden = false;
+    bool m_bDropped = false;
+    D3DXMATRIX m_DropPlace;
 };

@@ -1,8 +1,11 @@
 // The movie at a moment: what its actors show and which events run or start.
 #include <algorithm>
+#include <cstring>
 #include "twaniobject.h"
+#include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
+#include "twobjectmessages.h"
 #include "twrealmovie.h"
 
 void CTwRealMovie::UpdateObjects(float /*fFrame*/, int nFrame)
@@ -15,12 +18,7 @@ void CTwRealMovie::UpdateObjects(float /*fFrame*/, int nFrame)
 void CTwRealMovie::SeekToTime(float fSeconds)
 {
     const int nFrame = RMTimeToFrame(fSeconds);
-    for (const auto& [name, pObject] : m_Objects) {
-        pObject->ApplyCurrentAct();
-        pObject->UpdateFaces(nFrame);
-        pObject->UpdateLips(nFrame);
-    }
-    EvaluateEffects(nFrame);
+    ShowEvents(nFrame);
     StartWaves(nFrame);
     if (!m_bKeepCameras)
         for (const auto& [name, pCamera] : m_Cameras)
@@ -29,50 +27,149 @@ void CTwRealMovie::SeekToTime(float fSeconds)
         pObject->SubmitFrame();
 }
 
-void CTwRealMovie::EvaluateEffects(int nFrame)
+CRMEffect* CTwRealMovie::GetLastEvent(int nFrame, const std::function<bool(const CRMEffect& event)>& accept) const
 {
-    for (const auto& [name, pObject] : m_Objects)
-        pObject->ClearBoneOffsets();   // running events set theirs again
+    CRMEffect* pLast = nullptr;
+    int nLast = 0;
     for (const auto& [name, pEffect] : m_Effects)
-        if (pEffect->IsActive(nFrame))
-            EvaluateEffect(*pEffect, nFrame);
+        if (const int nActive = pEffect->GetLastActive(nFrame); nActive >= nLast && accept(*pEffect)) {
+            pLast = pEffect.get();
+            nLast = nActive;
+        }
+    return pLast;
 }
 
-void CTwRealMovie::EvaluateEffect(CRMEffect& effect, int nFrame)
+CRMEffect* CTwRealMovie::GetCameraEventAt(int nFrame, const CRMCamera* pCamera) const
 {
-    if (effect.PlayScreenEvent(*this, nFrame))
-        return;
-    CTwKernel& kernel = Kernel();
-    CRMObject* const pObject = FindObject(effect.ObjectName);
-    const bool bHasEngineObject = pObject && pObject->GetHandle() != -1;
-    switch (effect.nType) {
-    case RM_EVENT_USE_CAMERA:
-        if (CRMCamera* pCamera = FindCamera(effect.Target))
-            m_pCurrentCamera = pCamera;
-        break;
-    case RM_EVENT_SHOW_OBJECT:
-        if (!bHasEngineObject)
-            break;
-        kernel.ShowObject(pObject->GetHandle(), effect.nParams[0] != 0);
-        if (!effect.nParams[0])
-            pObject->HideNextFrame();
-        break;
-    case RM_EVENT_USE_BONE:
-        effect.ApplyBoneOffset(*this, nFrame);
-        break;
-    case RM_EVENT_SET_FOG:
-        if (const int nCamera = kernel.GetCameraIndex(0); nCamera != -1)
-            kernel.SetCameraViewRange(nCamera, float(effect.nParams[0]), float(effect.nParams[1]));
-        break;
-    case RM_EVENT_ALPHA_BLEND:
-        if (!bHasEngineObject)
-            break;
-        if (std::string(effect.Target.c_str()) == "ON")
-            pObject->SetAlphaBlend(effect.fParams[0], effect.nParams[0], effect.nParams[1], effect.nParams[2]);
+    return GetLastEvent(nFrame, [=, this](const CRMEffect& event) {
+        const CRMCamera* const pFilming = event.nType == RM_EVENT_USE_CAMERA ? GetEventCamera(event) : nullptr;
+        return pFilming && (!pCamera || pFilming == pCamera);
+    });
+}
+
+/// The one function that works out what events make of the scene at a frame.
+void CTwRealMovie::ShowEvents(int nFrame)
+{
+    const auto find = [=, this](int nType, const char* szObject) {
+        return GetLastEvent(nFrame, [=](const CRMEffect& event) {
+            return event.nType == nType && (!szObject || strcmp(event.ObjectName, szObject) == 0);
+        });
+    };
+    ShowDrops(nFrame);   // poses who drops something as he was then
+    for (const auto& [name, pObject] : m_Objects) {
+        PoseObject(*pObject, nFrame);
+        const CRMEffect* const pShow = find(RM_EVENT_SHOW_OBJECT, name.c_str());
+        pObject->Hide(pShow && pShow->nParams[0] == 0);
+        const CRMEffect* const pBlend = find(RM_EVENT_ALPHA_BLEND, name.c_str());
+        if (pBlend && strcmp(pBlend->Target, "ON") == 0)
+            pObject->SetAlphaBlend(pBlend->fParams[0], pBlend->nParams[0], pBlend->nParams[1], pBlend->nParams[2]);
         else
             pObject->ResetAlphaBlend();
-        break;
     }
+    ShowFog(find(RM_EVENT_SET_FOG, nullptr));
+    const CRMEffect* const pCut = GetCameraEventAt(nFrame);
+    m_pEventCamera = pCut ? GetEventCamera(*pCut) : nullptr;
+    for (const auto& [name, pEffect] : m_Effects)
+        if (pEffect->IsActive(nFrame))
+            pEffect->DrawFade(nFrame);
+}
+
+void CTwRealMovie::PoseObject(CRMObject& object, int nFrame) const
+{
+    object.UpdateActs(nFrame);
+    object.ApplyCurrentAct();
+    object.UpdateFaces(nFrame);
+    object.UpdateLips(nFrame);
+    object.ClearBoneOffsets();
+    for (const auto& [name, pEffect] : m_Effects)
+        if (pEffect->nType == RM_EVENT_USE_BONE && pEffect->IsActive(nFrame) && strcmp(pEffect->ObjectName, object.Name) == 0)
+            pEffect->ApplyBoneOffset(*this, nFrame);
+}
+
+void CTwRealMovie::ShowFog(const CRMEffect* pFog)
+{
+    CTwCamera* const pCamera = Kernel().GetCamera(Kernel().GetCameraIndex(0));
+    if (!pCamera || (!pFog && !m_EventRange))
+        return;
+    const ViewRange range = {pCamera->GetViewRangeStart(), pCamera->GetViewRangeEnd()};
+    if (m_EventRange != range)   // the program has set its own since
+        m_OwnRange = range;
+    m_EventRange.reset();
+    if (pFog)
+        m_EventRange = {float(pFog->nParams[0]), float(pFog->nParams[1])};
+    const ViewRange& shown = m_EventRange ? *m_EventRange : m_OwnRange;
+    pCamera->SetViewRange(shown.fStart, shown.fEnd);
+}
+
+// What is dropped
+
+const CRMObject* CTwRealMovie::FindCarrier(const CRMObject& object, const char** pszBone) const
+{
+    const CRMObject* pCarrier = nullptr;
+    for (const auto& [name, pObject] : m_Objects)
+        for (int i = 0; i < CRMObject::LINK_COUNT; ++i) {
+            const CTwAniObject* const pModel = strcmp(pObject->LinkedObjects[i], object.Name) == 0 ? pObject->GetAniObject() : nullptr;
+            if (!pModel || pModel->FindBoneByName(pObject->LinkBones[i]) == -1)
+                continue;
+            pCarrier = pObject.get();
+            if (pszBone)
+                *pszBone = pObject->LinkBones[i];
+        }
+    return pCarrier;
+}
+
+const CRMEffect* CTwRealMovie::FindDrop(const CRMObject& object, int nFrame) const
+{
+    const CRMEffect* pFirst = nullptr;
+    for (const auto& [name, pEffect] : m_Effects)
+        if (pEffect->nType == RM_EVENT_DROP_WEAPON && pEffect->GetLastActive(nFrame) >= 0 && strcmp(pEffect->Target, object.Name) == 0 &&
+            (!pFirst || pEffect->nStartFrame < pFirst->nStartFrame))
+            pFirst = pEffect.get();
+    const CRMObject* const pHolder = pFirst ? FindCarrier(object) : nullptr;
+    return pHolder && strcmp(pFirst->ObjectName, pHolder->Name) == 0 ? pFirst : nullptr;
+}
+
+D3DXMATRIX CTwRealMovie::GetPlaceAt(const CRMObject& object, int nFrame) const
+{
+    D3DXMATRIX place;
+    D3DXMatrixIdentity(&place);
+    const CRMObject* pObject = &object;
+    for (int i = 0; i < m_Objects.GetCount(); ++i) {   // more carriers only in a circle, which a damaged file may hold
+        if (const CRMEffect* const pDrop = FindDrop(*pObject, nFrame))
+            nFrame = pDrop->nStartFrame;   // since then it lies there
+        const char* szBone = nullptr;
+        const CRMObject* const pCarrier = FindCarrier(*pObject, &szBone);
+        if (!pCarrier)
+            break;
+        PoseObject(*FindObject(pCarrier->Name), nFrame);
+        place *= *reinterpret_cast<const D3DXMATRIX*>(
+            Kernel().SendObjectMessage(pCarrier->GetHandle(), ANIMSG_GET_BONE_MATRIX_BY_NAME, reinterpret_cast<intptr_t>(szBone)));
+        pObject = pCarrier;
+    }
+    return place * pObject->Frame.GetMatrix();
+}
+
+void CTwRealMovie::ShowDrops(int nFrame)
+{
+    bool bChanged = false;
+    for (const auto& [name, pObject] : m_Objects) {
+        const CRMEffect* const pDrop = FindDrop(*pObject, nFrame);
+        if (!pDrop && !pObject->IsDropped())
+            continue;
+        bChanged = true;
+        if (pDrop) {
+            const D3DXMATRIX place = GetPlaceAt(*pObject, nFrame);
+            pObject->Drop(&place);
+            FindObject(pDrop->ObjectName)->UnlinkObject(pObject->GetHandle());
+            continue;
+        }
+        pObject->Drop(nullptr);
+        const char* szBone = nullptr;
+        if (const CRMObject* const pCarrier = FindCarrier(*pObject, &szBone))
+            FindObject(pCarrier->Name)->LinkObject(*pObject, szBone);
+    }
+    if (bChanged)
+        Kernel().ProcessPreCommands();   // in this picture already
 }
 
 void CTwRealMovie::StartWaves(int nFrame)
@@ -88,15 +185,6 @@ CRMCamera* CTwRealMovie::SelectCameraByTime(float fTime)
         if (pCamera->fStartTime == fTime)
             return m_pCurrentCamera = pCamera;
     return m_pCurrentCamera;
-}
-
-CRMEffect* CTwRealMovie::GetCameraEventAt(int nFrame) const
-{
-    CRMEffect* pLatest = nullptr;
-    for (const auto& [name, pEffect] : m_Effects)
-        if (pEffect->nType == RM_EVENT_USE_CAMERA && pEffect->IsActive(nFrame) && (!pLatest || pEffect->nStartFrame > pLatest->nStartFrame))
-            pLatest = pEffect.get();
-    return pLatest;
 }
 
 bool CTwRealMovie::CheckEndOfMovie(float fSeconds)
@@ -119,12 +207,7 @@ int CTwRealMovie::GetEndOfMovieFrame() const
 void CTwRealMovie::ResetPlayback()
 {
     m_pCurrentCamera = nullptr;
-    for (const auto& [name, pObject] : m_Objects) {
-        pObject->ResetActs();
-        pObject->ResetAlphaBlend();
-        if (pObject->GetHandle() != -1)
-            Kernel().ShowObject(pObject->GetHandle(), true);   // an event may have hidden it
-    }
+    ShowEvents(-1);
 }
 
 void CTwRealMovie::ClearObjectsAnimation()
@@ -150,8 +233,6 @@ void CTwRealMovie::BuildFrameEvents(std::vector<RM_SOUND_EVENT>* pEventPool)
         for (const auto& [lipName, pLip] : pObject->Lips)
             if (pLip->nStartFrame >= 0)
                 AddFrameEvent(pLip->nStartFrame, RM_KIND_LIP, pLip.get());
-        for (const auto& [faceName, pFace] : pObject->Faces)
-            pFace->fWeight = 0;
     }
     for (const auto& [name, pWave] : m_Waves)
         if (pWave->nStartFrame >= 0)

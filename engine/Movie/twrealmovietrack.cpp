@@ -39,8 +39,9 @@ std::string CRMTrack::GetDisplayName() const { return std::string(Name.c_str()) 
 
 int CRMAct::GetPlayFrames() const
 {
-    const long long nFrames = (nEndFrame ? nEndFrame : pObject->GetAniFrameCount(nAnimation)) - static_cast<long long>(nBeginFrame);
-    return int(std::clamp<long long>(nFrames, 0, INT32_MAX));
+    const int nWhole = pObject->GetAniFrameCount(nAnimation);
+    const bool bPart = nEndFrame != 0 && (nWhole <= 0 || nEndFrame < nWhole);
+    return int(std::clamp<long long>((bPart ? nEndFrame : nWhole) - static_cast<long long>(nBeginFrame), 0, INT32_MAX));
 }
 
 int CRMAct::ClampEndFrame()
@@ -73,6 +74,7 @@ bool CRMAct::Load(CTwDataStream* pStream)
 
 int CRMLip::LoadKeys()
 {
+    Keys.Clear();
     if (LipFile.IsEmpty())
         return 0;
     std::string path = std::string(Folder.c_str()) + LipFile.c_str();
@@ -133,7 +135,10 @@ void CRMFace::UpdateBlendStep()
     fWeightStep = fBlendFrames != 0 ? std::min(fMaxWeight / fBlendFrames, 1.0f) : 1;
 }
 
-void CRMFace::Advance() { fWeight = std::max(std::min(fWeight + fWeightStep, fMaxWeight), 0.0f); }
+float CRMFace::GetWeight(int nFrame) const
+{
+    return std::max(std::min(float(nFrame - nStartFrame) * fWeightStep, fMaxWeight), 0.0f);
+}
 
 void CRMFace::ConvertTo40Fps()
 {

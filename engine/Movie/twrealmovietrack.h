@@ -24,7 +24,7 @@ struct CRMAct : CRMTrack
     int nBeginFrame = 0;
     int nEndFrame = 0;   // 0: the whole animation
 
-    int GetPlayFrames() const;
+    int GetPlayFrames() const;   // no more than the animation has
     /// Returns 1 when it was past the animation's end.
     int ClampEndFrame();
 
@@ -43,7 +43,7 @@ struct CRMLip : CRMTrack
     bool bStarted = false;
 
     bool HasFiles() const { return !LipFile.IsEmpty() && !WaveName.IsEmpty(); }
-    /// Reads the lip file; 1, or 0 when there is none.
+    /// Reads the lip file; 1, or 0 when there is none, and the mouth stays still.
     int LoadKeys();
 
     void Save(CTwDataStream* pStream) const;
@@ -61,11 +61,11 @@ struct CRMFace : CRMTrack
     float fBlendFrames = 1;   // until the weight is highest
     float fMaxWeight = 0;
     float fWeightStep = 0;
-    float fWeight = 0;
+    float fWeight = 0;   // only stored
 
     void SetBlendFrames(float fFrames);
     void UpdateBlendStep();
-    void Advance();
+    float GetWeight(int nFrame) const;
     void ConvertTo40Fps();
 
     void Save(CTwDataStream* pStream) const;

@@ -381,9 +381,7 @@ void CTWRealtimeMovieToolDoc::OnStop()
 
 void CTWRealtimeMovieToolDoc::OnPlayEnded()
 {
-    SelectEntity(MovieEntity(m_Selection));   // troop events have marked areas
-    m_Scene.ShowStatus();
-    Redraw();                                // with axes, boxes and marks again
+    m_Player.Seek(m_Player.GetFrame());      // with axes and marks again
     AfxGetMainWnd()->PostMessage(WM_NULL);   // updates the toolbar, where Play is enabled again
 }
 

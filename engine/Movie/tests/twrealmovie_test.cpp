@@ -55,6 +55,12 @@ protected:
         return event;
     }
 
+    static void Carry(CRMObject& actor, const CRMObject& thing)
+    {
+        actor.LinkedObjects[0] = thing.Name;
+        actor.LinkBones[0] = "Bip01 R Hand";
+    }
+
     /// Two actors who speak, a camera that moves and one event of most kinds.
     void FillMovie()
     {
@@ -340,7 +346,7 @@ TEST_F(RealMovie, TracksApplyInTheirTime)
         EXPECT_EQ(warden.UpdateFaces(c.frame), c.faces) << c.frame;
         EXPECT_EQ(warden.UpdateLips(c.frame), c.lips) << c.frame;
     }
-    EXPECT_FLOAT_EQ(face.fWeight, 1) << "two steps of a half";
+    EXPECT_FLOAT_EQ(face.GetWeight(12), 1) << "two steps of a half";
 
     const auto getRoot = [&](int nFrame) {   // the step that the animation has taken there
         warden.UpdateActs(nFrame);
@@ -385,20 +391,97 @@ TEST_F(RealMovie, DroppedWeaponsStayWhereTheyWere)
 {
     CRMObject& warden = AddActor("Warden", "char\\Warden\\", "Warden1.skin", "WardenScene.ta", 500);
     CRMObject& sword = AddActor("Sword", "char\\Warden\\", "WardenSword.skin", "", -500);
-    warden.LinkedObjects[0] = "Sword";
-    warden.LinkBones[0] = "Bip01 R Hand";
+    Carry(warden, sword);
     CRMEffect& drop = AddEvent("Drop", RM_EVENT_DROP_WEAPON, 3, 0);
     drop.ObjectName = "Warden";
     drop.Target = "Sword";
     Movie().AllocateData();
-    for (int nFrame = 0; nFrame < 8; ++nFrame) {
-        if (nFrame == 5)
-            warden.Frame.SetPosition(0, 0, 0);
+    const auto getPlace = [&](int nFrame) {
         Play(nFrame);
-    }
-    const D3DXVECTOR3 place = sword.GetRootPosition();
+        return sword.GetRootPosition();
+    };
+    const D3DXVECTOR3 hand = getPlace(3), place = getPlace(8);
+    EXPECT_EQ(hand, place);
     EXPECT_NEAR(place.x, 500, 60);
     EXPECT_GT(place.y, 40) << "the height of a hand";
+    EXPECT_EQ(sword.Frame.GetPosition().x, -500) << "its own place, which is saved";
+    warden.Frame.SetPosition(0, 0, 0);
+    EXPECT_NEAR(getPlace(2).x, 0, 60) << "he has it still";
+    EXPECT_NEAR(getPlace(8).x, 0, 60) << "he stood there when he dropped it";
+}
+
+/// A frame shows the same when the movie was played up to it, however slowly, and when it was reached from before or from behind.
+TEST_F(RealMovie, AFrameShowsWhatBelongsToIt)
+{
+    FillMovie();
+    CRMObject& warden = *Movie().FindObject("Warden");
+    CRMObject& sword = AddActor("Sword", "char\\Warden\\", "WardenSword.skin", "", 0);
+    Carry(warden, sword);
+    warden.FindBone("Head")->BoneNames[2] = "Bip01 R UpperArm";
+    Movie().InsertCamera("Side")->Frame.SetPosition(100, 90, -500);
+    Movie().AllocateData();
+    for (const char* szEvent : {"Cut", "Fade", "Smoke"})
+        Movie().DeleteEffect(szEvent);
+    Param keepCameras(1, "on");
+    Movie().ExecuteCommand(RM_CMD_KEEP_CAMERAS, keepCameras, 0);
+    Movie().FindCamera("Front")->Frame.SetPosition(0, 90, -500);
+    AddEvent("A cut", RM_EVENT_USE_CAMERA, 0, 0).Target = "Front";
+
+    constexpr int nEnd = 80, nStart = 30, nDuring = 33, nAfter = 60;
+    const auto show = [&](int nFrame) {
+        scene.Kernel().ClearUI();
+        Play(nFrame);
+        return scene.Picture();
+    };
+    const auto playTo = [&](int nFrame, int nStep) {
+        Movie().ResetPlayback();
+        for (int i = nFrame % nStep; i < nFrame; i += nStep)
+            show(i);
+        return show(nFrame);
+    };
+    const std::vector<DWORD> quiet[] = {show(nDuring), show(nAfter)};
+    const struct
+    {
+        int nType;
+        const char* szTarget;
+        bool bHolds;   // after its end
+    } cases[] = {{RM_EVENT_FADE_IN, "", false},         {RM_EVENT_FADE_OUT, "", false},   {RM_EVENT_BLACK, "", false},
+                 {RM_EVENT_USE_CAMERA, "Side", true},   {RM_EVENT_SHOW_OBJECT, "", true}, {RM_EVENT_USE_BONE, "Head", false},
+                 {RM_EVENT_SET_FOG, "", true},          {RM_EVENT_ALPHA_BLEND, "ON", true},
+                 {RM_EVENT_DROP_WEAPON, "Sword", true}, {RM_EVENT_NONE, "a face", false}};
+    for (const auto& c : cases) {
+        CRMEffect& event = AddEvent("B event", c.nType, nStart, 6);
+        event.ObjectName = "Warden";
+        event.Target = c.szTarget;
+        if (c.nType == RM_EVENT_SET_FOG)
+            std::tie(event.nParams[0], event.nParams[1]) = std::make_tuple(100, 700);
+        if (c.nType == RM_EVENT_ALPHA_BLEND) {
+            std::tie(event.nParams[0], event.nParams[1], event.nParams[2]) = std::make_tuple(1, 5, 6);
+            event.fParams[0] = 0.3f;
+        }
+        event.nRoll = 60;
+        if (c.nType == RM_EVENT_NONE) {
+            CRMFace& face = *warden.FindFace("Smile");
+            face.nAnimation = 2;
+            face.SetStartFrame(nStart);
+            face.nDurationFrames = 6;
+            face.SetBlendFrames(1000);
+        }
+        for (const int nFrame : {nDuring, nAfter}) {
+            const std::vector<DWORD> played = playTo(nFrame, 1);
+            const std::string name = std::string(RM_EVENT_NAMES[c.nType]) + ' ' + c.szTarget + ' ' + std::to_string(nFrame);
+            EXPECT_EQ(CountChanged(played, quiet[nFrame == nAfter]) > 0, nFrame == nDuring || c.bHolds) << name;
+            EXPECT_EQ(CountChanged(played, playTo(nFrame, 7)), 0) << name << " with frames left out";
+            show(0);
+            EXPECT_EQ(CountChanged(played, show(nFrame)), 0) << name << " from the start";
+            show(nEnd);
+            EXPECT_EQ(CountChanged(played, show(nFrame)), 0) << name << " from behind";
+            EXPECT_EQ(CountChanged(played, show(nFrame)), 0) << name << " once more";
+        }
+        Movie().DeleteEffect("B event");
+        warden.FindFace("Smile")->nStartFrame = -1;
+        EXPECT_EQ(CountChanged(show(nAfter), quiet[1]), 0) << c.nType << " is gone";
+    }
 }
 
 TEST_F(RealMovie, BoneEventsEaseInAndOut)

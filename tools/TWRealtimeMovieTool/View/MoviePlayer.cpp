@@ -35,7 +35,6 @@ void CMoviePlayer::Play(HWND hGameView, int nFrame)
     pMovie->BuildFrameEvents(&sounds);
     pMovie->SyncData();
     m_Doc.LoadEffectSounds(sounds);
-    m_LightBefore = m_Doc.m_Scene.m_Light;
     m_nFrame = nFrame;
     m_Fired.clear();
     m_bPlaying = true;
@@ -60,8 +59,6 @@ void CMoviePlayer::Stop()
         return;
     m_Doc.StopSounds();
     StopEffects();
-    CTWRTMEngineBridge::GetMovie()->ResetPlayback();
-    m_Doc.m_Scene.m_Light = m_LightBefore;
     m_Doc.m_Scene.ApplyView();
 }
 
@@ -73,7 +70,7 @@ void CMoviePlayer::PlayFrame()
     ProcessFiredEvents();
     Kernel().DeleteFinishedParticleObjects();
     Kernel().AdvanceFXFrame();
-    PlaceCamera();
+    PlaceCameraAndLight();
     if (m_Timer.IsLate()) {
         CTWRTMEngineBridge::GetMovie()->ClearObjectsAnimation();
         Kernel().ResetDeviceStates();
@@ -97,8 +94,8 @@ void CMoviePlayer::PlayFrame()
 void CMoviePlayer::Seek(int nFrame)
 {
     m_nFrame = nFrame;
-    m_Doc.m_Scene.ApplyView();   // the movie's own fog stays in its frames
-    PlaceCamera();
+    m_Doc.m_Scene.ApplyView();
+    PlaceCameraAndLight();
     Draw();
     ShowTime();
     m_Doc.m_Scene.ShowStatus();
@@ -141,14 +138,6 @@ void CMoviePlayer::ProcessFiredEvents()
         case RM_SIGNAL_FX:
             StartFX(pEffect, signal.szText);
             break;
-        case RM_SIGNAL_SET_TROOP:
-        case RM_SIGNAL_MOVE_TROOP:
-            m_Doc.m_Areas.Select(m_Doc.m_Areas.FindByName(pEffect->SecondName));
-            break;
-        case RM_SIGNAL_LIGHT:
-            if (const CRMLight* pLight = pMovie->FindLight(pEffect->Target))
-                m_Doc.m_Scene.m_Light = pLight->Frame;
-            break;
         case RM_SIGNAL_DOF:
             Kernel().SetProcessParamInt(pEffect->nParams[0]);
             Kernel().SetProcessParam0(float(pEffect->nParams[1]));
@@ -157,7 +146,7 @@ void CMoviePlayer::ProcessFiredEvents()
         case RM_SIGNAL_SOUND:
             m_Doc.m_EffectSounds.Play(pEffect->Target.c_str());
             break;
-        default:   // the engine shows it
+        default:   // belongs to each frame from now on
             break;
         }
     }
@@ -224,55 +213,45 @@ void CMoviePlayer::StopEffects()
 
 // Cameras
 
-/// The last "Use Camera" event up to the frame, of any camera or of that one; null: none.
-static const CRMEffect* FindCameraEvent(int nFrame, const CRMCamera* pCamera = nullptr)
-{
-    const CRMEffect* pLast = nullptr;
-    for (const auto& [name, pEffect] : CTWRTMEngineBridge::GetMovie()->GetEffects())
-        if (pEffect->nType == RM_EVENT_USE_CAMERA && pEffect->pCamera && (!pCamera || pEffect->pCamera == pCamera) &&
-            pEffect->HasStarted(nFrame) && (!pLast || pEffect->nStartFrame >= pLast->nStartFrame))
-            pLast = pEffect.get();
-    return pLast;
-}
-
 /// How far along its path the event's camera is. With 1 as first parameter an event goes on where the one before stopped.
 static int GetCameraFrame(const CRMEffect& event, int nFrame)
 {
     const int nOwn = nFrame - event.nStartFrame;
-    const CRMEffect* pBefore = event.nParams[0] == 1 ? FindCameraEvent(event.nStartFrame - 1) : nullptr;
+    const CRMEffect* pBefore =
+        event.nParams[0] == 1 ? CTWRTMEngineBridge::GetMovie()->GetCameraEventAt(event.nStartFrame - 1) : nullptr;
     return pBefore ? nOwn + GetCameraFrame(*pBefore, event.nStartFrame) : nOwn;
 }
 
 int CMoviePlayer::GetShotStart(const CRMCamera& camera, int nFrame)
 {
-    const CRMEffect* pEvent = FindCameraEvent(nFrame, &camera);
+    const CRMEffect* pEvent = CTWRTMEngineBridge::GetMovie()->GetCameraEventAt(nFrame, &camera);
     return pEvent ? nFrame - GetCameraFrame(*pEvent, nFrame) : RMTimeToFrame(std::max(camera.fStartTime, 0.0f));
 }
 
-/// While the user looks through the movie's cameras, the work camera follows them.
-void CMoviePlayer::PlaceCamera()
+const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
 {
     constexpr float fUsualView = 0.8f;
-    const CRMEffect* pEvent = m_Doc.m_Bridge.m_bCameraView ? FindCameraEvent(m_nFrame) : nullptr;
-    if (!pEvent || !m_Doc.m_Scene.GetCamera())
-        return;
-    CRMCamera& camera = *pEvent->pCamera;
+    const CTwRealMovie& movie = *CTWRTMEngineBridge::GetMovie();
+    const CRMEffect* pEvent = movie.GetCameraEventAt(m_nFrame);
+    if (!pEvent)
+        return nullptr;
+    const CRMCamera& camera = *movie.GetEventCamera(*pEvent);
     const int nFrame = GetCameraFrame(*pEvent, m_nFrame);
-    CTwCross& view = m_Doc.m_Scene.m_View.Frame;
     if (!camera.BoneFile.IsEmpty()) {
         camera.GetBoneCameraMatrix(&view.GetMatrix(), nFrame);
-        return m_Doc.m_Scene.SetFieldOfView(camera.fFieldOfView);
+        fFieldOfView = camera.fFieldOfView > 0 ? camera.fFieldOfView : m_Doc.m_Scene.GetDefaultFieldOfView();
+        return camera.HasBoneCamera() || camera.GetKeyCount() > 0 ? &camera : nullptr;   // else it never got a place
     }
     std::vector<EventCamStatus> way;
     int nLength = 0;   // up to the last key
-    float fFieldOfView = fUsualView;
+    fFieldOfView = fUsualView;
     for (int i = 0; i < camera.GetKeyCount(); ++i) {
         const CRMCameraKey& key = *camera.GetKey(i);
         EventCamStatus& status = way.emplace_back();
         status.vEye = key.Frame.GetPosition();
         status.vView = {key.Frame.m_ZVector.x, key.Frame.m_ZVector.y, key.Frame.m_ZVector.z};
         status.nDuration = std::max(key.nDurationFrames, 0);
-        status.fSway = float(key.nSwayType);
+        status.fSway = m_bPlaying ? float(key.nSwayType) : 0;   // a still picture does not shake
         status.fRoll = key.fRollType;
         status.nEasing = key.nMoveType;
         if (i == 0 || nLength <= nFrame)
@@ -282,11 +261,46 @@ void CMoviePlayer::PlaceCamera()
     }
     m_Follower.SetSequence(0, way);
     if (!m_Follower.Play(0))   // without keys
-        return;
+        return nullptr;
     if (nLength > 0) {
         m_Follower.SetFrame(std::min(nFrame, nLength - 1));
         m_Follower.Process();
     }
     view = m_Follower.GetOutput();
-    m_Doc.m_Scene.SetFieldOfView(fFieldOfView);
+    return &camera;
+}
+
+/// While the user looks through the movie's cameras, the work camera follows them.
+void CMoviePlayer::PlaceCameraAndLight()
+{
+    CMovieScene& scene = m_Doc.m_Scene;
+    CTwCross view;
+    float fFieldOfView;
+    if (m_Doc.m_Bridge.m_bCameraView && scene.GetCamera() && GetFilmView(view, fFieldOfView)) {
+        scene.m_View.Frame = view;
+        scene.SetFieldOfView(fFieldOfView);
+    }
+    CTwRealMovie& movie = *CTWRTMEngineBridge::GetMovie();
+    const CRMEffect* pEvent = movie.GetLastEvent(
+        m_nFrame, [&](const CRMEffect& event) { return event.nType == RM_EVENT_USE_LIGHT && movie.FindLight(event.Target); });
+    scene.ShowFilmLight(pEvent ? &movie.FindLight(pEvent->Target)->Frame : nullptr);
+}
+
+void CMoviePlayer::ShowFilmCamera()
+{
+    CTwCross view;
+    float fFieldOfView;
+    const CRMCamera* pCamera = m_Doc.m_Bridge.m_bCameraView ? nullptr : GetFilmView(view, fFieldOfView);
+    if (pCamera && pCamera->GetHandle() != -1)
+        Kernel().UpdateObject(pCamera->GetHandle(), &view.GetMatrix());
+}
+
+const CTroopArea* CMoviePlayer::GetTroopArea() const
+{
+    const auto find = [this](const CRMEffect& event) {
+        const bool bTroop = event.nType == RM_EVENT_SET_TROOP || event.nType == RM_EVENT_MOVE_TROOP;
+        return bTroop ? m_Doc.m_Areas.FindByName(event.SecondName) : nullptr;
+    };
+    const CRMEffect* pEvent = CTWRTMEngineBridge::GetMovie()->GetLastEvent(m_nFrame, find);
+    return pEvent ? find(*pEvent) : nullptr;
 }

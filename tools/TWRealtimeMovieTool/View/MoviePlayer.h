@@ -9,6 +9,7 @@
 
 class CRMCamera;
 class CTWRealtimeMovieToolDoc;
+class CTroopArea;
 
 constexpr UINT UWM_PLAY_FRAME = 1126;   // to the game view
 
@@ -30,6 +31,9 @@ public:
     /// Where the camera's way begins in the shot that it films at the frame; its own time when no event has used it yet.
     static int GetShotStart(const CRMCamera& camera, int nFrame);
 
+    /// While the user looks from elsewhere, the model of the movie's camera goes its way.
+    void ShowFilmCamera();
+    const CTroopArea* GetTroopArea() const;   // where the movie has its troops at the frame; null: nowhere
     /// Adds the particles and effects that are playing to this frame.
     void PlaceEffects();
     void StopEffects();   // before events are deleted
@@ -39,7 +43,9 @@ private:
     void ProcessFiredEvents();
     void StartParticle(CRMEffect* pEffect, const char* szGroup);
     void StartFX(CRMEffect* pEffect, const char* szFile);
-    void PlaceCamera();
+    /// What the movie sees through its camera at the frame; null: none films.
+    const CRMCamera* GetFilmView(CTwCross& view, float& fFieldOfView);
+    void PlaceCameraAndLight();
     void ShowFiredNames();
     void ShowTime() const;
 
@@ -55,7 +61,6 @@ private:
     std::atomic<bool> m_bPlaying = false;
     bool m_bInFrame = false;
     int m_nFrame = 0;
-    CTwCross m_LightBefore;      // events have changed it while the movie played
     CQmEventCamera m_Follower;   // follows the paths of the movie's cameras
     CQmFrameTimer m_Timer{FRAMES_PER_SECOND};
     HANDLE m_hEnded;   // set when the thread has made its last frame

@@ -153,6 +153,7 @@ void CMovieScene::Build()
     m_nLight = Kernel().CreateLightObject(0);
     m_fDefaultFOV = GetFieldOfView();
     m_Light = m_Doc.m_Map.m_File.m_Light;
+    m_OwnLight.reset();
     LoadTerrain();
     m_nSky = CreateSky(m_Doc.m_Map.m_File.GetSkySkin());
     m_Doc.m_Map.CreatePropObjects();
@@ -220,6 +221,16 @@ void CMovieScene::ApplyView()
         pPhysics->SetSimulateScene0(m_bPhysics);
 }
 
+void CMovieScene::ShowFilmLight(const CTwCross* pLight)
+{
+    if (m_OwnLight)
+        m_Light = *std::exchange(m_OwnLight, std::nullopt);
+    if (!pLight)
+        return;
+    m_OwnLight = m_Light;
+    m_Light = *pLight;
+}
+
 // Drawing
 
 void CMovieScene::PlaceObjects(int nFrame)
@@ -235,16 +246,23 @@ void CMovieScene::PlaceObjects(int nFrame)
     m_Doc.m_Player.PlaceEffects();
     Kernel().UpdateMovie(float(nFrame), nFrame);
     CTWRTMEngineBridge::GetMovie()->SeekToTime(GetSeconds(nFrame));
+    m_Doc.m_Player.ShowFilmCamera();
+    if (HidesFilmScreen() && !m_bFog)
+        GetCamera()->SetViewRange(NO_FOG, NO_FOG);
     HideNearCameras();
 }
+
+/// Fades and fog of the movie would hide what is edited.
+bool CMovieScene::HidesFilmScreen() const { return !m_Doc.IsPlaying() && !m_Doc.m_Bridge.m_bCameraView; }
 
 /// The model of a camera that the user looks through would hide the scene.
 void CMovieScene::HideNearCameras() const
 {
     constexpr float fNear = 150;
     for (const auto& [name, pCamera] : CTWRTMEngineBridge::GetMovie()->GetCameras()) {
-        const D3DXVECTOR3 way = pCamera->Frame.GetPosition() - m_View.Frame.GetPosition();
-        if (D3DXVec3Length(&way) < fNear)
+        CTwObject* pModel = Kernel().GetObject(pCamera->GetHandle());
+        const D3DXVECTOR3 way = pModel ? D3DXVECTOR3(pModel->GetObjectMatrix()->m[3]) - m_View.Frame.GetPosition() : D3DXVECTOR3(0, 0, 0);
+        if (pModel && D3DXVec3Length(&way) < fNear)
             std::erase(Kernel().GetUpdateList(), pCamera->GetHandle());
     }
 }
@@ -258,8 +276,8 @@ void CMovieScene::Draw(int nFrame)
     Kernel().GetDevice()->Clear(Float4ToArgb(pFog[0], pFog[1], pFog[2], 1), 1, 0);
     Kernel().ProcessPreCommands();   // what has just been hung on others hangs there in this picture
     PlaceObjects(nFrame);
-    if (!m_Doc.IsPlaying() && !m_Doc.m_Bridge.m_bCameraView)
-        Kernel().ClearUI();   // the movie's fades would hide what is edited
+    if (HidesFilmScreen())
+        Kernel().ClearUI();
     Kernel().RenderFrame(GetSeconds(1));
     FinishPicture(m_nCamera, [this] { DrawOverlays(); });
 }
@@ -275,15 +293,25 @@ void CMovieScene::DrawOverlays() const
         CTWRTMEngineBridge::GetMovie()->DrawCameraPaths(pDevice);
         CTWRTMEngineBridge::GetMovie()->DrawCameraKeyAxes(pDevice);
     }
+    DrawAreas();
     if (m_Doc.IsPlaying())
         return;
     DrawEffects();
-    {
-        const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND | OVERLAY_FADED);
+    m_Doc.m_SelectionBox.Draw(pDevice);
+}
+
+/// The playing movie marks where its troops are; which area is selected stays the author's choice.
+void CMovieScene::DrawAreas() const
+{
+    const CTwOverlayPass pass(Kernel().GetDevice(), OVERLAY_DEPTH | OVERLAY_BLEND | OVERLAY_FADED);
+    if (!m_Doc.IsPlaying()) {
         for (const auto& pArea : m_Doc.m_Areas.GetItems())
             pArea->GetGrid().Draw(pass);
+    } else if (const CTroopArea* pArea = m_Doc.m_Player.GetTroopArea()) {
+        CTroopArea marked = *pArea;
+        marked.SetSelected(true);
+        marked.GetGrid().Draw(pass);
     }
-    m_Doc.m_SelectionBox.Draw(pDevice);
 }
 
 /// The world's, and those of the selected object.

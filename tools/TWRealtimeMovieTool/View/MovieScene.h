@@ -2,6 +2,7 @@
 #include "MapPick.h"
 #include "MovieEntity.h"
 #include "twcross.h"
+#include <optional>
 
 class CTWRealtimeMovieToolDoc;
 class CTwCamera;
@@ -38,6 +39,8 @@ public:
     float GetDefaultFieldOfView() const { return m_fDefaultFOV; }
     float GetCameraSpeed() const;   // world units for a tenth of a pixel
     void ApplyView();               // fog, planes, light and physics, after a change of what is shown
+    /// The movie's light stands in for the author's own; null: no event has lit the scene.
+    void ShowFilmLight(const CTwCross* pLight);
 
     TwPickRay GetRay(POINT point) const;
     /// The ground under the point; false: none.
@@ -45,7 +48,7 @@ public:
     SIZE GetViewSize() const { return m_ViewSize; }
 
     WorkView m_View;
-    CTwCross m_Light;
+    CTwCross m_Light;   // as it shines now
 
     // What is shown
     float m_fUIScale = 1;   // of the selected object's axes
@@ -55,12 +58,15 @@ public:
 private:
     void LoadTerrain();
     void PlaceObjects(int nFrame);
+    bool HidesFilmScreen() const;
     void HideNearCameras() const;
     void DrawOverlays() const;
+    void DrawAreas() const;
     void DrawAxes() const;
     void DrawEffects() const;
 
     CTWRealtimeMovieToolDoc& m_Doc;
+    std::optional<CTwCross> m_OwnLight;   // while the movie's shines
     SIZE m_ViewSize = {0, 0};
     int m_nCamera = -1, m_nLight = -1, m_nSky = -1, m_nBlend = -1;
     float m_fDefaultFOV = 0;
