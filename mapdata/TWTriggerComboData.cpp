@@ -87,6 +87,7 @@ void TWTriggerComboData::LoadPortraitList()
 void TWTriggerComboData::LoadFXList()
 {
     CTokenList list;
+    m_List[FX].clear();
     ParseListFile("", "FxList.txt", true, list);
     const std::vector<CToken> tokens(list.begin(), list.end());
     for (size_t i = 0; i + 2 <= tokens.size(); i += 2)

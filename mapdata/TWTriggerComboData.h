@@ -28,6 +28,8 @@ public:
     void SetStageName(const char* szName);
     void LoadWaveList();
 
+    void LoadFXList();
+
     /// Choices of the troop AI file; null: none.
     void LoadAIList(const char* szFile);
 
@@ -59,7 +61,6 @@ private:
     const TWTriggerComboItem* GetVariable(int i);
     bool ParseListFile(const std::string& folder, const char* szFile, bool bIncludes, CTokenList& list) const;
     void LoadPortraitList();
-    void LoadFXList();
     void LoadSoundCueList();
 
     List m_List[keyCount];

@@ -73,6 +73,13 @@ std::string ScriptName(int nUnit, const char* szVariant)
     return CQmUnitTable::GetInstance()->GetUnit(nUnit)->szName + std::string(szVariant);
 }
 
+/// A kind of rider may have a script of his own for his horse, as cavalry does.
+std::string HorseScript(int nRider, int nHorse)
+{
+    const std::string own = ScriptName(nRider, "_horse.ai"), path = Kernel().GetCurrentDirectory() + ("AI\\Unit\\" + own);
+    return TwFileExists(path.c_str()) ? own : ScriptName(nHorse, "_Default.ai");
+}
+
 std::string UnitScript(const char* szFromMap, int nUnit)
 {
     const bool bNamed = szFromMap[0] != 0 && BYTE(szFromMap[0]) != 0xFF && atoi(szFromMap) != -1;
@@ -313,7 +320,7 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
             const int nHorse = record.nHorse[RandomInt(nHorseKinds)];
             CQmGameObject* pHorse = AddUnit(pWorld, *pTroop, nHorse, record.nTeam, record.nSide, frame, 1, 1);
             if (pHorse && pRider) {
-                GiveAI(*pHorse, ScriptName(nRider, "_horse.ai"));
+                GiveAI(*pHorse, HorseScript(nRider, nHorse));
                 pRider->Mount(pHorse->GetHandle());
             }
         }

@@ -60,6 +60,7 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     record.nSpacing = -1;
     record.nTotalHP = 700;
     AddTroop("Riders", RIDER, FRIENDS, 9000, 6000).nHorse[0] = HORSE;
+    AddTroop("Mounted raiders", RAIDER, ENEMIES, 13000, 9000).nHorse[0] = HORSE;   // without a script for their horses
     TWMapTroop& reserve = AddTroop("Reserve", RAIDER, ENEMIES, 9000, 9000);
     reserve.bEnable = 0;
     reserve.nTotalHP = 3;
@@ -77,6 +78,8 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     const CQmTroopObject& riders = Troop("Riders");
     EXPECT_EQ(riders.GetUnitCount(), 8);
     EXPECT_EQ(ToUnit(riders.GetUnit(0))->m_Horse, riders.GetUnit(1));
+    for (const char* szTroop : {"Riders", "Mounted raiders"})
+        EXPECT_TRUE(bool(ToUnit(Troop(szTroop).GetUnit(1))->GetAIObject())) << szTroop;
     EXPECT_FALSE(ToUnit(Troop("Reserve").GetUnit(0))->m_bEnable);
     EXPECT_EQ(Troop("Reserve").GetTotalHP(), 4);   // each of four has one at least
 }

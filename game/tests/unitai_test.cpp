@@ -209,7 +209,7 @@ TEST_F(Scripts, SurviveDamage)
     Troop("Company").AddMeleeTarget(Troop("Hillmen").m_hSelf);
     std::mt19937 random(1);
     testing::internal::CaptureStderr();
-    for (const char* szScript : {"Captain_Default.ai", "Rider_horse.ai", "Kite_Default.ai"}) {
+    for (const char* szScript : {"Captain_Default.ai", "Horse_Default.ai", "Kite_Default.ai"}) {
         const std::string good = Read(std::string("data/AI/Unit/") + szScript);
         for (int i = 0; i < 150; ++i) {
             Load(Damage(good, random));

@@ -9,6 +9,7 @@
 #include <numeric>
 #include <sstream>
 #include <stdexcept>
+#include <utility>
 
 /// One string for each line. A line of a script ends after 1023 bytes, so a longer one is cut before that.
 static std::string GetDescriptionLines(const std::string& description)
@@ -29,32 +30,6 @@ static std::string GetDescriptionLines(const std::string& description)
         lines += '\t' + QuoteForScript(line) + '\n';
     }
     return lines;
-}
-
-bool CAIElementData::WriteNew()
-{
-    static constexpr const char* szEndOfDescription = "AI_DESCRIPTION_END\n";
-    static constexpr const char* parts[] = {"#include \"AIDef.h\"\n",
-                                            "#include \"AnimType.h\"\n",
-                                            "\n",
-                                            "//IncludeFunction\n\n",
-                                            "AI_DESCRIPTION\n",
-                                            szEndOfDescription,
-                                            "\n\nAI_ELEMENT\n",
-                                            "\tAI_ELEMENT_PROCESS_TYPE AI_ELEMENT_PROCESS_LOD 0\n",
-                                            "\tAI_FUNC\n",
-                                            "\tAI_FUNC_END\n",
-                                            "AI_ELEMENT_END\n",
-                                            "\n",
-                                            "AI_END\n"};
-    std::string script;
-    for (const char* szPart : parts) {
-        if (szPart == szEndOfDescription)
-            script += GetDescriptionLines(m_strDescription);
-        script += szPart;
-    }
-    m_strSavedDescription = m_strDescription;
-    return SaveTextFile(m_strPath.c_str(), script);
 }
 
 /// The texts between AI_DESCRIPTION and its end, with the line breaks that they have in the script. Moves behind them.
@@ -92,6 +67,52 @@ static std::string_view FindBlock(std::string_view text, std::string_view first,
 
 static std::string_view FindDescription(std::string_view text) { return FindBlock(text, "AI_DESCRIPTION", "AI_DESCRIPTION_END"); }
 static std::string_view FindCalls(std::string_view text) { return FindBlock(text, "AI_FUNC", "AI_FUNC_END"); }
+
+/// The elements of a script that call no functions, which the tool doesn't show: archers shoot by one, horses charge.
+static std::string FindBlocksWithoutCalls(const std::string& path)
+{
+    std::string script, blocks;
+    if (!ReadTextFile(path.c_str(), script))
+        return "";
+    script = FromEditor(script);
+    const char* pStart = nullptr;
+    for (const std::string_view word : SplitScript(script)) {
+        if (word == "AI_ELEMENT")
+            pStart = word.data();
+        else if (word == "AI_FUNC")
+            pStart = nullptr;
+        else if (word == "AI_ELEMENT_END" && pStart)
+            blocks += std::string(std::exchange(pStart, nullptr), word.data() + word.size()) + "\n\n";
+        else if (word == "AI_END")
+            break;
+    }
+    return blocks;
+}
+
+bool CAIElementData::WriteNew()
+{
+    static constexpr const char* szEndOfDescription = "AI_DESCRIPTION_END\n";
+    static constexpr const char* parts[] = {"#include \"AIDef.h\"\n",
+                                            "#include \"AnimType.h\"\n",
+                                            "\n",
+                                            "//IncludeFunction\n\n",
+                                            "AI_DESCRIPTION\n",
+                                            szEndOfDescription,
+                                            "\n\nAI_ELEMENT\n",
+                                            "\tAI_ELEMENT_PROCESS_TYPE AI_ELEMENT_PROCESS_LOD 0\n",
+                                            "\tAI_FUNC\n",
+                                            "\tAI_FUNC_END\n",
+                                            "AI_ELEMENT_END\n\n"};
+    std::string script;
+    for (const char* szPart : parts) {
+        if (szPart == szEndOfDescription)
+            script += GetDescriptionLines(m_strDescription);
+        script += szPart;
+    }
+    script += FindBlocksWithoutCalls(UNIT_FOLDER + m_pOwner->m_strName + "_Default.ai") + "AI_END\n";
+    m_strSavedDescription = m_strDescription;
+    return SaveTextFile(m_strPath.c_str(), script);
+}
 
 bool CAIElementData::Load(const char* szFileName)
 {

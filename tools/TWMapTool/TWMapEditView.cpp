@@ -296,6 +296,7 @@ void CTWMapEditView::PlaceProps(int nKind)
     if (const EDIT_MODE mode = prop.IsBillboard() ? MODE_BILLBOARD : MODE_PROP; mode != GetMode())
         ToggleMode(mode);
     GetDocument()->m_Props.SelectKind(nKind);
+    GetDocument()->OnPropSelectionChanged();
     SetFocus();
 }
 
@@ -305,7 +306,7 @@ bool CTWMapEditView::OnEscape()
     if (props.HasPreview()) {
         props.SelectKind(-1);
         CMainFrame::Get()->ClearPropTreeSelection();
-        Invalidate(false);
+        GetDocument()->OnPropSelectionChanged();
         return true;
     }
     if (m_Modes.size() == 1)

@@ -275,6 +275,18 @@ TEST_F(Script, NamesNeverCostAnotherFile)
     EXPECT_NE(_access(".\\Data\\AI\\Unit\\Spearman_Day.ai", 0), 0);
 }
 
+TEST_F(Script, ANewOneKeepsWhatItsUnitDoesWithoutFunctions)
+{
+    Write("AI_ELEMENT\nAI_FUNC\nAI_FUNC_END\nAI_ELEMENT_END\nAI_ELEMENT\n\tAI_ACTION\n\t\tDO_WAIT "
+          "1\n\tAI_ACTION_END\nAI_ELEMENT_END\nAI_END\n");
+    std::filesystem::rename("Data/AI/Unit/Spearman_Test.ai", "Data/AI/Unit/Spearman_Default.ai");
+    ASSERT_TRUE(m_Unit.CreateElement("Night", ""));
+    const std::string script = ReadText(".\\Data\\AI\\Unit\\Spearman_Night.ai");
+    EXPECT_TRUE(script.ends_with("\tAI_FUNC\n\tAI_FUNC_END\nAI_ELEMENT_END\n\n"
+                                 "AI_ELEMENT\n\tAI_ACTION\n\t\tDO_WAIT 1\n\tAI_ACTION_END\nAI_ELEMENT_END\n\nAI_END\n"))
+        << script;
+}
+
 TEST_F(Script, KnowsTheGameAndTheMapsThatUseIt)
 {
     std::filesystem::create_directory("Data/Map");

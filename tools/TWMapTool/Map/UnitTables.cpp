@@ -7,7 +7,7 @@ void CTwUnitTables::Load(const std::string& startFolder)
     constexpr int nHorse = 2;   // unit type
     const CQmSOXFile table((startFolder + "\\Data\\Sox\\chardata.sox").c_str());
     m_Units = m_Horses = {{-1, "-1"}};
-    m_AIFiles.assign(size_t(table.GetRowCount()), {});
+    m_ScriptFolder = startFolder + "\\Data\\AI\\Unit\\";
     for (int nRow = 0; nRow < table.GetRowCount(); ++nRow) {
         const SOX_CELL *pName = table.FindCell(nRow + 1, "name"), *pType = table.FindCell(nRow + 1, "unit type");
         if (!pName || !pType)
@@ -15,7 +15,6 @@ void CTwUnitTables::Load(const std::string& startFolder)
         const std::string name = pName->GetText();
         if (name != "noname")
             (pType->GetInt() == nHorse ? m_Horses : m_Units).emplace(nRow, name);
-        m_AIFiles[size_t(nRow)] = FindFileNames(startFolder + "\\Data\\AI\\Unit\\" + name + "_*.ai");
     }
 }
 
@@ -27,8 +26,10 @@ int CTwUnitTables::FindRow(const std::map<int, std::string>& table, const std::s
     return 0;
 }
 
-const std::vector<std::string>& CTwUnitTables::GetAIFiles(int nRow) const
+std::vector<std::string> CTwUnitTables::GetAIFiles(int nRow) const
 {
-    static const std::vector<std::string> none;
-    return nRow >= 0 && size_t(nRow) < m_AIFiles.size() ? m_AIFiles[size_t(nRow)] : none;
+    for (const auto* pTable : {&m_Units, &m_Horses})
+        if (const auto unit = pTable->find(nRow); nRow >= 0 && unit != pTable->end())
+            return FindFileNames(m_ScriptFolder + unit->second + "_*.ai");
+    return {};
 }

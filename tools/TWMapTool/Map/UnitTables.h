@@ -13,9 +13,9 @@ public:
     const std::map<int, std::string>& GetUnits() const { return m_Units; }
     const std::map<int, std::string>& GetHorses() const { return m_Horses; }
     static int FindRow(const std::map<int, std::string>& table, const std::string& name);   // 0: not there
-    const std::vector<std::string>& GetAIFiles(int nRow) const;                             // empty for -1
+    std::vector<std::string> GetAIFiles(int nRow) const;                                    // that are there now; empty for -1
 
 private:
     std::map<int, std::string> m_Units, m_Horses;
-    std::vector<std::vector<std::string>> m_AIFiles;   // by row
+    std::string m_ScriptFolder;
 };

@@ -139,7 +139,8 @@ void ShowLight(Doc& doc, CXTPPropertyGrid& grid, UINT n)
 
 // Props
 
-CTwMapProp* Single(Doc& doc) { return doc.m_Props.GetSingle(); }
+/// The prop whose values show; null: those of the next new one do.
+CTwMapProp* Single(Doc& doc) { return doc.m_Props.HasPreview() ? nullptr : doc.m_Props.GetSingle(); }
 
 void ChangeProp(Doc& doc) { doc.CheckPoint(PART_PROP); }
 

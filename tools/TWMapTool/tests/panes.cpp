@@ -316,6 +316,24 @@ TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(MapToolPanes, ANewPropShowsItsOwnTurn)
+{
+    m_pProgram->Run([] {
+        TWPropManager& props = Doc().m_Props;
+        props.Select(props.GetProps()[0].get());
+        props.GetSingle()->SetYaw(64);
+        Doc().OnPropSelectionChanged();
+    });
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_PROP_TURN), "64");
+    m_pProgram->Run([] { Doc().FindView<CTWMapEditView>()->PlaceProps(1); });
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_PROP_TURN), "0");
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_TURN, "96");
+    m_pProgram->Run([] {
+        EXPECT_EQ(Doc().m_Props.Place({30000, 0, 30000}).at(0)->GetYaw(), 96);
+        EXPECT_EQ(Doc().m_Props.GetSingle()->GetYaw(), 64);
+    });
+}
+
 TEST_F(MapToolPanes, BrushesAndCommandsAreAtHand)
 {
     GuiProgram& program = *m_pProgram;
