@@ -1,8 +1,10 @@
 #pragma once
 #include <array>
 #include <cstdint>
+#include <map>
 #include <memory>
 #include <string>
+#include <utility>
 #include <vector>
 #include "wintypes.h"
 #include "d3d9types.h"
@@ -276,8 +278,18 @@ public:
     void ClearRenderCallback();
     HRESULT CreateEffectFromFile(const char* szPath, ID3DXEffectPool* pPool, ID3DXEffect** ppEffect);
 
+    // Resources of all kinds
+    /// Where a document or a preview ends: frees what nobody uses any more, so that files are read as they are when they are next
+    /// loaded.
+    void FlushResources();
+    /// Files that were asked for while another one of their name was loaded, and that one, which was given in their place. Empties
+    /// the list.
+    std::map<std::string, std::string> TakeOtherFiles() { return std::exchange(m_OtherFiles, {}); }
+
     // Meshes
     int LoadMesh(int nSlot, const char* szFile);
+    /// For a file that may be called like others and is not shared with them.
+    int LoadOwnMesh(const char* szFile);
     int FindMesh(const char* szFile);
     int FindEmptyMeshSlot();
     CTwMesh* GetMesh(int nSlot) const;
@@ -545,6 +557,10 @@ private:
     void ClearUpdateList();
     void SetProcessParam(int nParam, float f);
     float GetProcessParam(int nParam);
+    void FreeUnusedFXTemplates();
+    void FreeUnusedParticleGroups();
+    void NoteOtherFile(const std::string& path, const char* szLoaded);
+    int LoadMeshFile(int nSlot, const char* szFile);
     int LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder);
     int LoadTextureFile(const char* szFile, int nType, DWORD nUsage, bool bInFolder);
 
@@ -582,6 +598,7 @@ private:
     std::array<CTwSkin*, 3000> m_pSkinList{};
     std::array<CTwFXTemplate*, 600> m_pFXTemplateList{};
     std::array<CTwParticleGroup*, 600> m_ParticleGroupList{};
+    std::map<std::string, std::string> m_OtherFiles;
 
     std::unique_ptr<CTwParticlePool> m_pParticles;
 

@@ -364,7 +364,11 @@ void CTwKernel::FlushFXTemplates()
     TwAssert(!IsRenderThread(), "!IsRenderThread()");
     m_pParticles->FreeIf([](const CTwParticleObject& particle) { return particle.m_bReleased || particle.m_bEndWithEmitters; });
     TwAssert(m_pParticles->GetUsedCount() == 0, "nActiveParticleCount == 0");
+    FreeUnusedFXTemplates();
+}
 
+void CTwKernel::FreeUnusedFXTemplates()
+{
     ForEachUnused(m_pFXTemplateList, [this](int nSlot, const CTwFXTemplate& fx) {
         // An effect that still plays keeps its definition until it ends.
         if (!TwAssert(!IsFXTemplateInUse(&fx), "!IsFXTemplateInUse(m_pFXTemplateList[nTemplateIndex])"))

@@ -66,6 +66,25 @@ void ForgetPoses(int nAni)
 
 bool g_bForceLoadTexture = false;
 
+// Resources of all kinds
+
+void CTwKernel::FlushResources()
+{
+    ProcessPostCommands();     // deleted particles hold their groups until then
+    FreeUnusedFXTemplates();   // which hold skins and groups
+    FreeUnusedParticleGroups();
+    FlushSkins();
+    FlushAnis();
+    FlushVertexDeclarations();
+    m_OtherFiles.clear();
+}
+
+void CTwKernel::NoteOtherFile(const std::string& path, const char* szLoaded)
+{
+    if (!TwIsSameFileAnyCase(path.c_str(), szLoaded))
+        m_OtherFiles.emplace(path, szLoaded);
+}
+
 // Meshes
 
 int CTwKernel::FindMesh(const char* szFile) { return FindFile(m_pMeshList, szFile, TwIsSameFile); }
@@ -83,20 +102,37 @@ int CTwKernel::LoadMesh(int nSlot, const char* szFile)
 {
     TwAssert(nSlot < int(m_pMeshList.size()), "nIndex < 1000");
     const FilePlace place = FindPlace(m_pMeshList, nSlot, szFile, 0, NO_MESH_SLOT, "false && \"Different mesh already in mesh slot\"");
-    if (place.nSlot == -1 || place.bShared)
-        return place.nSlot;
+    if (place.nSlot == -1)
+        return -1;
+    if (!place.bShared)
+        return LoadMeshFile(place.nSlot, szFile);
+    NoteOtherFile(GetFullName(szFile), m_pMeshList[place.nSlot]->GetName());
+    return place.nSlot;
+}
+
+int CTwKernel::LoadOwnMesh(const char* szFile)
+{
+    const int nSlot = FindEmptyMeshSlot();
+    if (nSlot == -1 || LoadMeshFile(nSlot, szFile) == -1)
+        return -1;
+    m_pMeshList[nSlot]->SetShared(false);
+    return nSlot;
+}
+
+int CTwKernel::LoadMeshFile(int nSlot, const char* szFile)
+{
     const std::string fullName = GetFullName(szFile);
     const CTwFileData file(fullName.c_str());
     if (!CheckFile(file, fullName.c_str()))
         return -1;
     auto* pMesh = new CTwMesh;
     pMesh->SetName(fullName.c_str());
-    m_pMeshList[place.nSlot] = pMesh;
+    m_pMeshList[nSlot] = pMesh;
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     if (pMesh->Load(&stream))
-        return place.nSlot;
+        return nSlot;
     pMesh->Release();
-    m_pMeshList[place.nSlot] = nullptr;
+    m_pMeshList[nSlot] = nullptr;
     return -1;
 }
 
@@ -153,10 +189,14 @@ int CTwKernel::LoadAni(int nSlot, const char* szFile, bool bRoot)
     TwAssert(nSlot == -1, "nIndex == -1");
     const FilePlace place =
         FindPlace(m_pAniList, nSlot, szFile, 0, NO_ANI_SLOT, "false && \"Different animation already in animation slot\"");
-    if (place.nSlot == -1 || place.bShared)
-        return place.nSlot;
-    const LoadingStep log(std::string("Load Ani ") + szFile);
+    if (place.nSlot == -1)
+        return -1;
     const std::string fullName = GetFullName(szFile);
+    if (place.bShared) {
+        NoteOtherFile(fullName, m_pAniList[place.nSlot]->GetPath());
+        return place.nSlot;
+    }
+    const LoadingStep log(std::string("Load Ani ") + szFile);
     const CTwFileData file(fullName.c_str());
     if (!CheckFile(file, fullName.c_str()))
         return -1;
@@ -166,7 +206,7 @@ int CTwKernel::LoadAni(int nSlot, const char* szFile, bool bRoot)
         TwDebugPrint("Load ani fail %s\n", szFile);
         return -1;
     }
-    pAni->SetPath(szFile);
+    pAni->SetPath(fullName.c_str());
     m_pAniList[place.nSlot] = pAni.release();
     return place.nSlot;
 }
@@ -331,14 +371,7 @@ void CTwKernel::OnResetVertexDeclarations()
 
 // Textures
 
-int CTwKernel::FindTexture(const char* szFile)
-{
-    const char* szName = szFile ? TwGetFileName(szFile) : "";
-    const auto isSame = [=](const CTwTexture* p) { return p && p->IsShared() && TwIsSameFileAnyCase(p->GetFileName(), szName); };
-    const auto found = std::find_if(m_pTextureList.begin(), m_pTextureList.end(), isSame);
-    return !*szName || found == m_pTextureList.end() ? -1 : int(found - m_pTextureList.begin());   // created ones have no name
-}
-
+int CTwKernel::FindTexture(const char* szFile) { return FindFile(m_pTextureList, szFile, TwIsSameFileAnyCase); }
 int CTwKernel::FindEmptyTextureSlot() { return FindEmpty(m_pTextureList); }
 
 int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder)
@@ -348,6 +381,7 @@ int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bo
     const int nSlot = std::exchange(g_bForceLoadTexture, false) ? -1 : FindTexture(szFile);
     if (nSlot == -1)
         return LoadTextureFile(szFile, nType, nUsage, bInFolder);
+    NoteOtherFile(bInFolder ? GetFullName(szFile) : szFile, m_pTextureList[nSlot]->GetName());
     m_pTextureList[nSlot]->AddRef();
     return nSlot;
 }
@@ -513,7 +547,7 @@ int CTwKernel::LoadSkin(int nSlot, const char* szFile)
         TwDebugPrint("Load skin fail %s\n", szFile);
         return -1;
     }
-    pSkin->SetName(szFile);
+    pSkin->SetName(fullName.c_str());
     pSkin->m_nMemory = int(nAvailable - GetFreeMemory());
     m_pSkinList[nSlot] = pSkin.release();
     return nSlot;
@@ -524,6 +558,7 @@ int CTwKernel::ShareSkin(const char* szFile)
     const int nSlot = FindSkin(szFile);
     if (nSlot == -1)
         return LoadSkin(-1, szFile);
+    NoteOtherFile(GetFullName(szFile), m_pSkinList[nSlot]->GetName());
     GetSkin(nSlot);
     return nSlot;
 }
@@ -607,9 +642,13 @@ int CTwKernel::LoadParticleGroup(int nSlot, const char* szFile)
 {
     const FilePlace place = FindPlace(m_ParticleGroupList, nSlot, szFile, FIRST_FREE_GROUP, NO_GROUP_SLOT,
                                       "false && \"Particle group index already used by another group\"");
-    if (place.nSlot == -1 || place.bShared)
-        return place.nSlot;
+    if (place.nSlot == -1)
+        return -1;
     const std::string fullName = GetFullName(szFile);
+    if (place.bShared) {
+        NoteOtherFile(fullName, m_ParticleGroupList[place.nSlot]->GetPath());
+        return place.nSlot;
+    }
     const LoadingStep log(std::string("Load particle : ") + szFile);
     const CTwFileData file(fullName.c_str());
     if (!CheckFile(file, fullName.c_str()))
@@ -683,7 +722,12 @@ void CTwKernel::FlushParticleGroups()
     if (nParticles || nNumParticleGroupsInUse)
         TwDebugPrint("Num particles: %d\tNum particle groups: %d\n", nParticles, nNumParticleGroupsInUse);
     TwAssert(nNumParticleGroupsInUse == 0, "numParticleGroupsInUse == 0");
+    FreeUnusedParticleGroups();
+    m_pParticles->ClearIterates();
+}
 
+void CTwKernel::FreeUnusedParticleGroups()
+{
     ForEachUnused(m_ParticleGroupList, [this](int nSlot, const CTwParticleGroup& group) {
         const bool bInUse = IsParticleGroupInUse(&group);
         TwTrace("FlushParticleGroups: deleting particle group : %s (%d)%s\n", group.GetFileName(), nSlot,
@@ -691,7 +735,6 @@ void CTwKernel::FlushParticleGroups()
         if (!bInUse)
             DestroyParticleGroup(nSlot);
     });
-    m_pParticles->ClearIterates();
 }
 
 void CTwKernel::DestroyParticleGroup(int nSlot) { DestroyEntry(m_ParticleGroupList, nSlot); }

@@ -14,6 +14,15 @@
 inline bool TwIsSameFile(const char* a, const char* b) { return a && b && std::strcmp(a, b) == 0; }
 inline bool TwIsSameFileAnyCase(const char* a, const char* b) { return a && b && _stricmp(a, b) == 0; }
 
+/// Some meshes and textures are their loader's own.
+template <class Resource>
+bool IsForAll(const Resource& resource)
+{
+    if constexpr (requires { resource.IsShared(); })
+        return resource.IsShared();
+    return true;
+}
+
 /// Slot of the resource whose file has this name, in whatever folder; -1: none. Created textures have no name.
 template <class List>
 int FindFile(const List& list, const char* szFile, bool (*pfnIsSame)(const char*, const char*))
@@ -22,7 +31,7 @@ int FindFile(const List& list, const char* szFile, bool (*pfnIsSame)(const char*
     if (!*szName)
         return -1;
     for (size_t i = 0; i < list.size(); ++i)
-        if (list[i] && pfnIsSame(list[i]->GetFileName(), szName))
+        if (list[i] && IsForAll(*list[i]) && pfnIsSame(list[i]->GetFileName(), szName))
             return int(i);
     return -1;
 }

@@ -16,6 +16,7 @@ struct TWSkinListLine
     int nPropType = -1;   // PROP_TYPE
     int nLinkID = -1, nAlphaBlock = 0, nFxIndex = -1, nShadowType = 0, nExport = 0;
     char szFxName[2][32] = {};
+    bool operator==(const TWSkinListLine&) const = default;
 };
 
 /// The prop types: as text with their groups for people and tools, as a table of skins alone for the game. A damaged or missing

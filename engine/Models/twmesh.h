@@ -23,6 +23,9 @@ public:
     void SetName(const char* szPath) { m_Name = szPath; }
     const char* GetName() const { return m_Name.c_str(); }
     const char* GetFileName() const;
+    /// Whether others get it when they load a file of its name.
+    bool IsShared() const { return m_bShared; }
+    void SetShared(bool bShared) { m_bShared = bShared; }
 
     /// 1, or 0 for a truncated or damaged file, which leaves the mesh as it was.
     int Load(CTwDataStream* pStream);
@@ -95,6 +98,7 @@ private:
     std::vector<std::string> m_BoneNameList;
     size_t m_nBoneOrder = 0;   // that the sub-meshes are bound to: an animation set's, or OWN_ORDER
     int m_nRefCount = 1;
+    bool m_bShared = true;
     std::vector<D3DXVECTOR3> m_CopyVertices;
     std::vector<WORD> m_CopyFaces;
 };

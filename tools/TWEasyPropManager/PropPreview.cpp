@@ -128,6 +128,7 @@ void CPropPreview::ReleasePreview()
         m_pKernel->DeleteObject(std::exchange(m_nObject, -1));
     if (m_nSkin != -1)
         m_pKernel->ReleaseSkin(std::exchange(m_nSkin, -1));
+    m_pKernel->FlushResources();
 }
 
 void CPropPreview::LoadPreview()

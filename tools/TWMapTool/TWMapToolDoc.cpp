@@ -57,6 +57,8 @@ void CTWMapToolDoc::DeleteContents()
     m_NavMesh.Clear();
     m_ColMesh.Clear();
     m_Scene.Release();
+    m_Props.ReadKinds(CTWMapToolApp::Get().m_strStartFolder + "\\Data");
+    m_pKernel->FlushResources();
     m_Cells.Free();
     m_Map.FreeAll();
     m_Triggers.Clear();

@@ -107,6 +107,8 @@ void CTWRealtimeMovieToolDoc::DeleteContents()
     m_Bridge.Release();
     m_Scene.Release();
     m_Map.Clear();
+    ReleaseEffects();
+    m_pKernel->FlushResources();
     m_strMapPath.clear();
     m_Scene.m_bPhysics = true;
     m_Scene.m_bProps = false;
@@ -259,23 +261,29 @@ bool CTWRealtimeMovieToolDoc::LoadMap(const CString& strPath)
     return true;
 }
 
+void CTWRealtimeMovieToolDoc::ReleaseEffects()
+{
+    for (const int nSlot : std::exchange(m_ParticleSlots, {}))
+        m_pKernel->ReleaseParticleGroup(nSlot);
+    for (const int nSlot : std::exchange(m_FXSlots, {}))
+        m_pKernel->ReleaseFXTemplate(nSlot);
+}
+
 /// Particle groups and effects by name, for the events that start them.
 void CTWRealtimeMovieToolDoc::LoadEffects()
 {
+    ReleaseEffects();
     const struct
     {
         const char *szFolder, *szPattern, *szFailed;
         std::vector<CString>& names;
-        bool (*pfnLoad)(const char* szFile);
+        std::vector<int>& loaded;
+        int (*pfnLoad)(const char* szFile);
     } kinds[] = {{"Particle", "*.tpf", "파티클을 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_ParticleNames,
-                  [](const char* szFile) {
-                      CTwKernel& kernel = Kernel();
-                      return kernel.FindParticleGroup(szFile) != -1 || kernel.LoadParticleGroup(-1, szFile) != -1;
-                  }},
-                 {"FX", "*.tfx", "FX를 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_FXNames, [](const char* szFile) {
-                      CTwKernel& kernel = Kernel();
-                      const CString strPath = CString(kernel.GetCurrentDirectory()) + szFile;   // the path under which it is looked up
-                      return kernel.FindFXTemplate(strPath.c_str()) != -1 || kernel.LoadFXTemplate(-1, strPath.c_str()) != -1;
+                  m_ParticleSlots, [](const char* szFile) { return Kernel().LoadParticleGroup(-1, szFile); }},
+                 {"FX", "*.tfx", "FX를 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_FXNames, m_FXSlots, [](const char* szFile) {
+                      const CString strPath = CString(Kernel().GetCurrentDirectory()) + szFile;   // the path under which it is looked up
+                      return Kernel().LoadFXTemplate(-1, strPath.c_str());
                   }}};
     for (const auto& kind : kinds) {
         const CTwFolder data("data"), folder(kind.szFolder);
@@ -285,11 +293,14 @@ void CTWRealtimeMovieToolDoc::LoadEffects()
         ListFiles(strPattern.c_str(), pFiles.get());
         kind.names.assign(&pFiles[0], &pFiles[size_t(nCount)]);
         std::sort(kind.names.begin(), kind.names.end());
-        for (const CString& strName : kind.names)
-            if (!kind.pfnLoad(strName.c_str())) {
+        for (const CString& strName : kind.names) {
+            const int nSlot = kind.pfnLoad(strName.c_str());
+            if (nSlot == -1) {
                 ShowFileError(strName, kind.szFailed);
                 break;
             }
+            kind.loaded.push_back(nSlot);
+        }
     }
 }
 

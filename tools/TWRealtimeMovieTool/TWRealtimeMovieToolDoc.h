@@ -101,10 +101,12 @@ public:
     CMoviePlayer m_Player{*this};
     std::vector<RM_SELECTION> m_Group;                 // actors and camera keys that the 3D view moves together
     std::vector<CString> m_ParticleNames, m_FXNames;   // that events can start
+    std::vector<int> m_ParticleSlots, m_FXSlots;       // of those that are loaded
 
 private:
     void ShowMovie();   // after it was loaded or made new
     void LoadEffects();
+    void ReleaseEffects();
     bool LoadMap(const CString& strPath);   // false: the user was told why, and the old map stays; else the scene must be built
     void SyncAreasToMovie();
     void LoadMovieSounds();

@@ -77,6 +77,8 @@ void CTwMapScene::Release()
     m_Content.m_Cells.ReleaseTexture();
     Kernel().DeleteAllObjects();
     m_nCamera = m_nLight = m_nSky = m_nUnitMarker = -1;
+    CreateSky(nullptr);
+    Kernel().DestroySkin(UNIT_MARKER_SKIN);
 }
 
 bool CTwMapScene::LoadBlendTexture(const char* szFolder)

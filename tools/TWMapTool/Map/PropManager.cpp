@@ -46,9 +46,22 @@ void TWPropManager::Clear()
 
 // Kinds
 
+void TWPropManager::ReleaseKinds()
+{
+    for (CTwPropSkinEntry& kind : m_Kinds)
+        if (std::exchange(kind.bLoaded, false) && kind.Line.nPropType != PROP_TYPE_BILLBOARD)
+            Kernel().ReleaseSkin(kind.Line.nBufferIndex);
+    m_MeshBoxes.clear();
+}
+
 void TWPropManager::ReadKinds(const std::string& folder)
 {
-    m_SkinList.ReadText((folder + "\\Prop\\SkinList.txt").c_str());
+    ReleaseKinds();
+    TWSkinList list;
+    if (!list.ReadText((folder + "\\Prop\\SkinList.txt").c_str()) && !m_Kinds.empty())
+        return;
+    m_SkinList = std::move(list);
+    m_Pages.clear();
     ReadBillboardPages(folder);
     m_Kinds.clear();
     for (const TWSkinListLine& line : m_SkinList.m_vecLine)

@@ -47,7 +47,8 @@ public:
     void Clear();   // all but the kinds
 
     // Kinds
-    void ReadKinds(const std::string& folder);   // of props and billboards, from the folder "Data"
+    /// Of props and billboards, from the folder "Data". No prop may be there: skins are read anew when they are next needed.
+    void ReadKinds(const std::string& folder);
     const TWSkinList& GetSkinList() const { return m_SkinList; }
     /// Null: no such kind, or its skin cannot be loaded.
     CTwPropSkinEntry* FindKind(int nTypeID);
@@ -142,6 +143,7 @@ private:
     const BillboardPage* FindPage(const char* szTexture) const;   // null: not known
 
     const TWHeightMap& m_Map;
+    void ReleaseKinds();
     void ReadFootprints(const std::string& path);
     void ReadBillboardPages(const std::string& folder);
 

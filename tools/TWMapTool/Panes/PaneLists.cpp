@@ -139,15 +139,19 @@ bool CTWPropManTreeCtrl::Create(CWnd* pParent, UINT nID)
     CImageList images;
     images.Create(IDB_PROP_TREE);
     SetImageList(images);
-    Fill();
+    Refresh();
     return true;
 }
 
-void CTWPropManTreeCtrl::Fill()
+void CTWPropManTreeCtrl::Refresh()
 {
+    if (m_Shown == Doc().m_Props.GetSkinList().m_vecLine)
+        return;
+    m_Shown = Doc().m_Props.GetSkinList().m_vecLine;
+    DeleteAllItems();
     constexpr int nGroupImage = 0, nFirstImage = 3, nLastType = 5;
     std::vector<HTREEITEM> parents;   // the last item of each depth
-    for (const TWSkinListLine& line : Doc().m_Props.GetSkinList().m_vecLine) {
+    for (const TWSkinListLine& line : m_Shown) {
         const auto nDepth = std::min(size_t(std::max(line.nDepth, 0)), parents.size());
         const int nType = line.nPropType >= -1 && line.nPropType <= nLastType ? line.nPropType : nLastType;
         const int nImage = line.bGroup ? nGroupImage : nFirstImage + nType;

@@ -1,4 +1,5 @@
 #pragma once
+#include "TWSkinList.h"
 #include "toolkit.h"
 
 /// The areas, troops or paths of the map by name. A click selects one on the map, too.
@@ -58,10 +59,12 @@ class CTWPropManTreeCtrl : public CTreeCtrl
 public:
     MESSAGE_MAP;
     bool Create(CWnd* pParent, UINT nID);
+    void Refresh();   // when the list of kinds has changed
     void ExpandFirstRoot() { Expand(GetRootItem(), TVE_EXPAND); }
     void ClearSelection() { SelectItemSilent(nullptr); }
 
 private:
-    void Fill();
     void OnSelChanged(NMHDR* pHeader, LRESULT* pResult);
+
+    std::vector<TWSkinListLine> m_Shown;
 };
