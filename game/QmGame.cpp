@@ -40,9 +40,7 @@ namespace {
 constexpr int WIDTH = 1280, HEIGHT = 720;
 constexpr int BACKQUOTE = 96;
 
-int g_nFrameCount = 0;
 bool g_bObjectsRan = false;   // in the last update
-CSmartPtr g_DebugLiquid;
 
 /// Particle groups by the numbers that animations and effects use.
 bool ReadParticleList()
@@ -82,11 +80,11 @@ void CreateUISystem(TwUiSystem& ui)
 struct CQmGame::Services
 {
     CTwKernel Kernel;
+    CQmWorld World;
     TwUiSystem UI;
     CQmInput Input;
     CQmUnitTable Units;
     CQmInterfaceManager Interface;
-    CQmWorld World;
 };
 
 CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Services>())
@@ -121,8 +119,7 @@ CQmGame::~CQmGame()
     CQmUnitAI::ReleaseAll(true);
 }
 
-int GetFrameCount() { return g_nFrameCount; }
-void ResetFrameCount() { g_nFrameCount = 0; }
+int GetFrameCount() { return World().m_nFrameCount; }
 
 // The update
 
@@ -136,10 +133,11 @@ static void ToggleDebugLiquid()
     CTwCross frame = pHero->m_Cross;
     frame.m_Position += frame.m_ZVector * fAhead;
     frame.m_Position.w = 1;
-    auto* pLiquid = dynamic_cast<CQmLiquidObject*>(ToUnit(g_DebugLiquid));   // a later battle may have another unit there
+    CSmartPtr& hLiquid = World().m_hDebugLiquid;
+    auto* pLiquid = static_cast<CQmLiquidObject*>(ToUnit(hLiquid));
     if (!pLiquid) {
-        g_DebugLiquid = CreateGameObject<CQmLiquidObject>(&frame);
-        static_cast<CQmLiquidObject*>(ToUnit(g_DebugLiquid))->Initialize(1, 0, 0, {}, 0.8f, 1.2f);
+        hLiquid = CreateGameObject<CQmLiquidObject>(&frame);
+        static_cast<CQmLiquidObject*>(ToUnit(hLiquid))->Initialize(1, 0, 0, {}, 0.8f, 1.2f);
         return;
     }
     if (!pLiquid->m_bFormed)
@@ -202,7 +200,7 @@ void UpdateGame()
         pCamera->PostProcess();
         pCamera->UpdateMatrix();
     }
-    ++g_nFrameCount;
+    ++World().m_nFrameCount;
 }
 
 // The frame

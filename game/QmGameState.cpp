@@ -17,8 +17,6 @@
 
 namespace {
 
-bool g_bPause = false, g_bPauseWanted = false;
-
 void Command(int nCommand) { CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand); }
 
 bool IsFreeCamera()
@@ -32,18 +30,15 @@ bool StartStage()
 {
     ReleaseStage();
     CQmBaseObject::ResetBuffers();
-    if (g_QMGameData.bRecordInput)
-        CQmInput::GetInstance()->StartRecording();
+    CQmInput::GetInstance()->StartStage();
     if (g_QMGameData.nReplaySeed != 0)
         SetRandomSeed(DWORD(g_QMGameData.nReplaySeed));
     g_QMGameData.nReplaySeed = 0;   // of this stage alone, or recordings of the next ones would hold a wrong seed
-    ResetFrameCount();
     const bool bOnePlayer = g_QMGameData.nPlayerCount == 1;
     TwAssert(bOnePlayer || g_QMGameData.nPlayerCount == 2, "g_QMGameData.nPlayerCount == 2");
     CQmInterfaceManager::GetInstance()->SetupStage(0, bOnePlayer ? -1 : 1);
     g_pFXManager = std::make_unique<CQmFXManager>();
     const bool bLoaded = CQmWorld::GetInstance()->LoadStage(g_QMGameData.szMapName, g_QMGameData.nPlayerCount) != 0;
-    g_bPause = g_bPauseWanted = false;
     if (g_bFrameSkip)
         g_FrameTimer.Start();
     return bLoaded;
@@ -62,13 +57,12 @@ void SetGameState(int nState, intptr_t dwParam1)
     g_QMGameData.nGameState = nState;
 }
 
-void SetPause(bool bPause) { g_bPauseWanted = bPause; }
-bool IsPaused() { return g_bPause; }
+void SetPause(bool bPause) { World().m_bPauseWanted = bPause; }
+bool IsPaused() { return World().m_bPause; }
 
 void ReleaseStage()
 {
     CQmInput::GetInstance()->Release();
-    CQmInput::GetInstance()->SetGameInput(true);   // the free camera ends with its stage
     g_pFXManager.reset();
     CQmInterfaceManager::GetInstance()->Release();
     CQmWorld::GetInstance()->Release();
@@ -85,12 +79,11 @@ void ToggleFreeCamera()
 
 void StepGameState()
 {
-    g_bPause = g_bPauseWanted;
+    const bool bPause = World().m_bPause = World().m_bPauseWanted;
+    const int nResult = World().m_nMissionResult;
     int& nState = g_QMGameData.nGameState;
-    const int nResult = CQmWorld::GetInstance()->m_nMissionResult;
     switch (nState) {
     case GAME_STATE_START:
-        ResetFrameCount();
         Kernel().SetUILayer(-1);
         Command(MENU_CMD_DEBUG_MENU);
         nState = GAME_STATE_MENU;
@@ -106,19 +99,19 @@ void StepGameState()
     case GAME_STATE_PLAY:
         if (nResult != MISSION_RUNS)
             nState = GAME_STATE_RESULT;
-        else if (g_bPause || IsFreeCamera())
+        else if (bPause || IsFreeCamera())
             nState = GAME_STATE_PAUSE_REQUESTED;
         break;
     case GAME_STATE_PAUSE_REQUESTED:
-        if (g_bPause && !IsFreeCamera()) {
+        if (bPause && !IsFreeCamera()) {
             Command(MENU_CMD_PAUSE);
             nState = GAME_STATE_PAUSE;
-        } else if (!g_bPause && !IsFreeCamera()) {
+        } else if (!bPause && !IsFreeCamera()) {
             nState = GAME_STATE_PLAY;
         }
         break;
     case GAME_STATE_PAUSE:
-        if (!g_bPause && !IsFreeCamera()) {
+        if (!bPause && !IsFreeCamera()) {
             nState = GAME_STATE_PLAY;
             Command(MENU_CMD_CONTINUE);
         }

@@ -7,6 +7,7 @@
 #include "QmInterfaceManager.h"
 #include "QmMenuManager.h"
 #include "QmUtility.h"
+#include "QmWorld.h"
 #include "dinput.h"
 #include "twdebugconsole.h"
 #include "twdiagnostics.h"
@@ -19,6 +20,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -30,6 +32,8 @@ constexpr int RECORDING_MARK = 10, TEXT_SIZE = 256;
 constexpr char VERSION_TEXT[] = "Input Save File Version 0.1";
 constexpr int PLACE_OF_COUNT = 4;
 constexpr DWORD EVENT_SIZE = 5 * sizeof(int);
+
+CQmStageInput& Stage() { return World().m_Input; }
 
 std::string GetRecordingPath(const char* szFile) { return Kernel().GetFullName((std::string("input\\") + szFile).c_str()); }
 
@@ -75,7 +79,7 @@ void CQmInput::Poll()
     if (!m_Pad[0].pDevice)
         return;
     m_Pad[1].pDevice = OpenGamePad(1);   // it may have come or gone
-    m_bKeysAreSecond = ToObject(m_Pad[1].hOwner) && (m_bKeysAreSecond || HasController(0));
+    Stage().bKeysAreSecond = ToObject(Stage().Pad[1].hOwner) && (Stage().bKeysAreSecond || HasController(0));
     CountStageUpdate();
     const bool bTyping = CTwDebugConsole::GetInstance()->IsVisible();   // then keys are text, except the one that closes the console
     for (int nPad = 0; nPad < PADS; ++nPad) {
@@ -90,7 +94,7 @@ void CQmInput::Poll()
         const bool bConsole = state.rgbButtons[DEVICE_BUTTON[BUTTON_CONSOLE]] != 0;
         if (bTyping)
             state = {};
-        for (int nButton = 0; nButton < BUTTONS; ++nButton)
+        for (int nButton = 0; nButton < PAD_BUTTONS; ++nButton)
             SetButton(nPad, nButton, nButton == BUTTON_CONSOLE ? bConsole : state.rgbButtons[DEVICE_BUTTON[nButton]] != 0);
         SetStick(nPad, 0, {state.lX, -state.lY});
         SetStick(nPad, 1, {state.lZ, -state.lRz});
@@ -100,15 +104,15 @@ void CQmInput::Poll()
 /// Of two players only one has the keys; menus take them from both.
 bool CQmInput::MayUseKeys(int nPad) const
 {
-    const bool bSecond = m_bKeysAreSecond && !HasController(1);
-    return !ToObject(m_Pad[1].hOwner) || IsPaused() || (nPad == 1) == bSecond;
+    const bool bSecond = Stage().bKeysAreSecond && !HasController(1);
+    return !ToObject(Stage().Pad[1].hOwner) || IsPaused() || (nPad == 1) == bSecond;
 }
 
 PAD_KIND CQmInput::GetPadKind(int nPad) const
 {
     if (HasController(nPad))
         return PAD_CONTROLLER;
-    return nPad == 1 && (m_bKeysAreSecond || HasController(0)) ? PAD_SECOND_KEYBOARD : PAD_KEYBOARD;
+    return nPad == 1 && (Stage().bKeysAreSecond || HasController(0)) ? PAD_SECOND_KEYBOARD : PAD_KEYBOARD;
 }
 
 void CQmInput::SetButton(int nPad, int nButton, bool bDown)
@@ -122,8 +126,8 @@ void CQmInput::SetButton(int nPad, int nButton, bool bDown)
 
 void CQmInput::SetStick(int nPad, int nStick, POINT position)
 {
-    State& now = m_Pad[nPad].Now;
-    int& nHeld = now.nHeld[BUTTONS + nStick];
+    PAD_STATE& now = m_Pad[nPad].Now;
+    int& nHeld = now.nHeld[PAD_BUTTONS + nStick];
     const bool bOut = std::abs(position.x) > DEAD_ZONE || std::abs(position.y) > DEAD_ZONE, bWasOut = nHeld != 0;
     nHeld = bOut ? nHeld + 1 : 0;
     now.Stick[nStick] = bOut ? position : POINT{};
@@ -131,62 +135,55 @@ void CQmInput::SetStick(int nPad, int nStick, POINT position)
         OnEvent(nPad, bOut ? INPUT_STICK_LEFT + nStick : (INPUT_STICK_LEFT + nStick) | INPUT_RELEASED, now.Stick[nStick]);
 }
 
-/// Forgets what is held down, so that it counts as pressed anew.
-void CQmInput::PutAtRest()
-{
-    for (Pad& pad : m_Pad)
-        pad.Now = pad.Stage = {};
-}
+void CQmInput::SetGameInput(bool bOn) { Stage().bOn = bOn; }
+bool CQmInput::IsGameInput() const { return Stage().bOn; }
+void CQmInput::SetLock(int nLock, bool bOn) { Stage().bLock[nLock] = bOn; }
+bool CQmInput::IsLocked(int nLock) const { return Stage().bLock[nLock]; }
 
-bool CQmInput::IsStageStill() const { return IsPaused() || !m_bGameInput; }
+bool CQmInput::IsStageStill() const { return IsPaused() || !IsGameInput(); }
 
 bool CQmInput::IsForMenus() const
 {
     return IsStageStill() || CQmInterfaceManager::GetInstance()->GetMenuManager()->HasScreen(SCREEN_DEBUG);
 }
 
-int CQmInput::GetHeld(State Pad::*pfnState, int nPad, int nButton) const
+const PAD_STATE& CQmInput::GetState(int nPad, bool bForMenus) const { return bForMenus ? m_Pad[nPad].Now : Stage().Pad[nPad].State; }
+
+int CQmInput::GetHeld(int nPad, int nButton, bool bForMenus) const
 {
-    if (nButton < 0 || nButton >= BUTTONS + STICKS || nPad >= PADS)
+    if (nButton < 0 || nButton >= PAD_BUTTONS + PAD_STICKS || nPad >= PADS)
         return 0;
-    const auto held = [=, this](int n) { return (m_Pad[n].*pfnState).nHeld[nButton]; };
+    const auto held = [=, this](int n) { return GetState(n, bForMenus).nHeld[nButton]; };
     return nPad >= 0 ? held(nPad) : std::max(held(0), held(1));
 }
 
-int CQmInput::GetButton(int nPad, int nButton) const { return GetHeld(IsStageStill() ? &Pad::Now : &Pad::Stage, nPad, nButton); }
+int CQmInput::GetButton(int nPad, int nButton) const { return GetHeld(nPad, nButton, IsStageStill()); }
 
 bool CQmInput::IsButtonDown(int nPad, int nButton) const { return GetButton(nPad, nButton) > 0; }
 
 POINT CQmInput::GetStick(int nPad, int nStick) const
 {
-    const Pad& pad = m_Pad[std::clamp(nPad, 0, PADS - 1)];
-    return (IsStageStill() ? pad.Now : pad.Stage).Stick[nStick];
+    return GetState(std::clamp(nPad, 0, PADS - 1), IsStageStill()).Stick[nStick];
 }
 
-int CQmInput::GetMenuButton(int nPad, int nButton) const { return GetHeld(&Pad::Now, nPad, nButton); }
+int CQmInput::GetMenuButton(int nPad, int nButton) const { return GetHeld(nPad, nButton, true); }
 
 POINT CQmInput::GetMenuStick(int nPad, int nStick) const { return m_Pad[std::clamp(nPad, 0, PADS - 1)].Now.Stick[nStick]; }
 
 void CQmInput::SetPadOwner(int nPad, const CSmartPtr& hObject)
 {
     if (nPad >= 0 && nPad < PADS)
-        m_Pad[nPad].hOwner = hObject;
-}
-
-void CQmInput::ClearPadOwners()
-{
-    for (Pad& pad : m_Pad)
-        pad.hOwner = {};
+        Stage().Pad[nPad].hOwner = hObject;
 }
 
 /// Counts the updates of the stage, by which recordings tell time: once each, however often the pads are read while it pauses.
 void CQmInput::CountStageUpdate()
 {
-    if (m_nStageUpdate == GetFrameCount())
+    if (Stage().nUpdate == GetFrameCount())
         return;
-    m_nStageUpdate = GetFrameCount();
-    for (Pad& pad : m_Pad)
-        for (int& nHeld : pad.Stage.nHeld)
+    Stage().nUpdate = GetFrameCount();
+    for (auto& pad : Stage().Pad)
+        for (int& nHeld : pad.State.nHeld)
             nHeld += nHeld != 0;
 }
 
@@ -194,7 +191,7 @@ void CQmInput::CountStageUpdate()
 /// nor does its replay open menus.
 void CQmInput::OnEvent(int nPad, int nID, POINT data)
 {
-    const bool bReleased = (nID & INPUT_RELEASED) != 0, bTold = m_Pad[nPad].Stage.nHeld[nID & ~INPUT_RELEASED] != 0;
+    const bool bReleased = (nID & INPUT_RELEASED) != 0, bTold = Stage().Pad[nPad].State.nHeld[nID & ~INPUT_RELEASED] != 0;
     if (bReleased ? !bTold : IsForMenus())
         return;
     const INPUT_EVENT event{GetFrameCount(), nPad, nID, {int(data.x), int(data.y)}};
@@ -205,13 +202,13 @@ void CQmInput::OnEvent(int nPad, int nID, POINT data)
 
 void CQmInput::Deliver(const INPUT_EVENT& event)
 {
-    Pad& pad = m_Pad[event.nPad];
+    auto& pad = Stage().Pad[event.nPad];
     const int nNumber = event.nID & ~INPUT_RELEASED;
-    int& nHeld = pad.Stage.nHeld[nNumber];
+    int& nHeld = pad.State.nHeld[nNumber];
     nHeld = event.nID & INPUT_RELEASED ? 0 : std::max(nHeld, 1);
-    if (nNumber >= BUTTONS)
-        pad.Stage.Stick[nNumber - BUTTONS] = {event.nData[0], event.nData[1]};
-    if (!m_bGameInput || m_bLock[INPUT_LOCK_LETTER_BOX] || m_bLock[INPUT_LOCK_HOOK])
+    if (nNumber >= PAD_BUTTONS)
+        pad.State.Stick[nNumber - PAD_BUTTONS] = {event.nData[0], event.nData[1]};
+    if (!IsGameInput() || IsLocked(INPUT_LOCK_LETTER_BOX) || IsLocked(INPUT_LOCK_HOOK))
         return;
     if (CQmBaseObject* pOwner = ToObject(pad.hOwner))
         pOwner->ProcessMessage(event.nID, intptr_t(event.nData), 0, 0);
@@ -219,6 +216,14 @@ void CQmInput::Deliver(const INPUT_EVENT& event)
 
 // Recordings
 
+void CQmInput::StartStage()
+{
+    m_bReplay = std::exchange(m_bReplayAsked, false);
+    if (g_QMGameData.bRecordInput)
+        StartRecording();
+}
+
+/// Writes all events of the stage that starts into a new file.
 void CQmInput::StartRecording()
 {
     SYSTEMTIME now;
@@ -238,8 +243,6 @@ void CQmInput::StartRecording()
     pStream->Write(szTexts, sizeof szTexts, sizeof(int));
     m_pRecording = std::move(pStream);
     m_nRecorded = 0;
-    m_Events.clear();
-    PutAtRest();
 }
 
 /// Writes the event before the count, so that the file is whole however the program ends.
@@ -259,7 +262,11 @@ void CQmInput::Record(const INPUT_EVENT& event)
     g_QMGameData.bRecordInput = false;
 }
 
-void CQmInput::Release() { m_pRecording.reset(); }
+void CQmInput::Release()
+{
+    m_pRecording.reset();
+    m_bReplay = false;
+}
 
 void CQmInput::StartReplay(const char* szFile)
 {
@@ -279,13 +286,11 @@ void CQmInput::StartReplay(const char* szFile)
     stream.Read(events.data(), DWORD(nCount) * EVENT_SIZE, sizeof(int));
     std::erase_if(events, [](const INPUT_EVENT& event) {
         const int id = event.nID & ~INPUT_RELEASED;
-        return event.nPad < 0 || event.nPad >= PADS || id >= BUTTONS + STICKS;
+        return event.nPad < 0 || event.nPad >= PADS || id >= PAD_BUTTONS + PAD_STICKS;
     });
-    Release();
-    PutAtRest();
     m_Events = std::move(events);
     m_nCursor = 0;
-    m_bReplay = true;
+    m_bReplayAsked = true;
     g_QMGameData.bRecordInput = false;
     g_QMGameData.nPlayerCount = nPlayers;
     g_QMGameData.nReplaySeed = nSeed;
@@ -299,6 +304,6 @@ void CQmInput::Replay()
         if (m_Events[m_nCursor].nUpdate == GetFrameCount())
             Deliver(m_Events[m_nCursor]);
     m_bReplay = m_nCursor < m_Events.size();
-    for (Pad& pad : m_Pad)
-        pad.Now = pad.Stage;   // buttons that the recording held are released when the pads take over
+    for (int nPad = 0; nPad < PADS; ++nPad)
+        m_Pad[nPad].Now = Stage().Pad[nPad].State;   // buttons that the recording held are released when the pads take over
 }

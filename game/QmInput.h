@@ -48,6 +48,29 @@ enum PAD_KIND
     PAD_SECOND_KEYBOARD   // the few keys that stand in for a second pad beside a controller
 };
 
+constexpr int PADS = 2, PAD_BUTTONS = 16, PAD_STICKS = 2;
+
+/// What is held down on a pad.
+struct PAD_STATE
+{
+    int nHeld[PAD_BUTTONS + PAD_STICKS] = {};   // updates; of a stick, out of its dead zone
+    POINT Stick[PAD_STICKS] = {};
+};
+
+/// What the pads are to the stage that is played.
+struct CQmStageInput
+{
+    struct
+    {
+        PAD_STATE State;   // as the stage knows it, and as a recording holds it
+        CSmartPtr hOwner;
+    } Pad[PADS];
+    bool bKeysAreSecond = false;   // since the first player had a controller; if it goes, he waits for it or for the keys
+    bool bOn = true;               // off while the camera is free
+    bool bLock[2] = {};            // by INPUT_LOCK
+    int nUpdate = -1;              // the last one that was counted
+};
+
 struct INPUT_EVENT
 {
     int nUpdate;   // of the stage
@@ -76,49 +99,38 @@ public:
     PAD_KIND GetPadKind(int nPad) const;
 
     void SetPadOwner(int nPad, const CSmartPtr& hObject);
-    void ClearPadOwners();
 
-    /// Writes all events of the stage that starts into a new file of the folder "input".
-    void StartRecording();
-    /// Starts the stage of a recording of that folder, which then takes the place of the pads until its end.
+    /// Starts the stage of a recording in the folder "input", which then takes the place of the pads until one of the two ends.
     void StartReplay(const char* szFile);
     bool IsReplaying() const { return m_bReplay; }
-    void Release();   // ends a recording
+    void StartStage();   // with the replay that was asked for, or a new recording if they are on
+    void Release();      // ends both
 
     /// Off while the free camera is on; the stage stands still then.
-    void SetGameInput(bool bOn) { m_bGameInput = bOn; }
-    bool IsGameInput() const { return m_bGameInput; }
+    void SetGameInput(bool bOn);
+    bool IsGameInput() const;
 
     /// No event reaches the pad owners while one is set.
-    void SetLock(int nLock, bool bOn) { m_bLock[nLock] = bOn; }
-    bool IsLocked(int nLock) const { return m_bLock[nLock]; }
+    void SetLock(int nLock, bool bOn);
+    bool IsLocked(int nLock) const;
 
 private:
-    static constexpr int PADS = 2, BUTTONS = 16, STICKS = 2;
-
-    struct State
-    {
-        int nHeld[BUTTONS + STICKS] = {};   // updates; of a stick, out of its dead zone
-        POINT Stick[STICKS] = {};
-    };
-
     struct Pad
     {
         IDirectInputDevice8* pDevice = nullptr;   // null: the keyboard stands in
-        State Now;                                // as it is
-        State Stage;                              // as the stage knows it, and as a recording holds it
-        CSmartPtr hOwner;
+        PAD_STATE Now;                            // as it is
     };
 
     bool IsStageStill() const;
     bool IsForMenus() const;
-    int GetHeld(State Pad::*pfnState, int nPad, int nButton) const;
+    const PAD_STATE& GetState(int nPad, bool bForMenus) const;
+    int GetHeld(int nPad, int nButton, bool bForMenus) const;
     void Poll();
     bool MayUseKeys(int nPad) const;
     void SetButton(int nPad, int nButton, bool bDown);
     void SetStick(int nPad, int nStick, POINT position);
-    void PutAtRest();
 
+    void StartRecording();
     void CountStageUpdate();
     void OnEvent(int nPad, int nID, POINT data);
     void Deliver(const INPUT_EVENT& event);
@@ -126,14 +138,10 @@ private:
     void Replay();
 
     Pad m_Pad[PADS];
-    bool m_bKeysAreSecond = false;   // since the first player had a controller; if it goes, he waits for it or for the keys
-    bool m_bGameInput = true;
-    bool m_bLock[2] = {};
-    int m_nStageUpdate = -1;   // the last one that was counted
 
     std::unique_ptr<CTwFileStream> m_pRecording;
     int m_nRecorded = 0;
     std::vector<INPUT_EVENT> m_Events;   // of the replay
     size_t m_nCursor = 0;
-    bool m_bReplay = false;
+    bool m_bReplay = false, m_bReplayAsked = false;
 };

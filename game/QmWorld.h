@@ -1,37 +1,15 @@
 #pragma once
 
-#include "QmPropManager.h"
-#include "QmQuadGrid.h"
-#include "SmartPtr.h"
-#include "TWFileManager.h"
-#include "navigationmesh.h"
+#include "QmStageData.h"
 #include "singleton.h"
 
-#include <memory>
-#include <vector>
-
-class CQmAbilityManager;
 class CQmGameObject;
-class CQmNavOutlines;
-class CQmTriggerCommander;
-class CQmTroopManager;
-class CTwPhysicsActorBase;
 struct FX_ATTACH_INFO;
 
-enum MISSION_RESULT
-{
-    MISSION_RUNS = -1,
-    MISSION_WON = 0,
-    MISSION_LOST = 1
-};
-
 /// The stage being played: loads it, owns everything in it, and tells the objects of the game what is around them.
-class CQmWorld : public CSingleton<CQmWorld>
+class CQmWorld : public CSingleton<CQmWorld>, public CQmStageData
 {
 public:
-    CQmWorld();
-    ~CQmWorld() override;
-
     /// Returns 1, or 0 when the stage cannot be played; then nothing of it stays loaded. szMap is a file name in the map folder.
     int LoadStage(const char* szMap, int nPlayers);
     void Release();
@@ -117,25 +95,9 @@ public:
     void PlaySimpleFXOnObject(const FX_ATTACH_INFO& info);
     void StartAbility(int nKind, const CSmartPtr& hCaster);
 
-    std::unique_ptr<TWFileManager> m_pMap;   // these are null between stages
-    std::unique_ptr<CQmTroopManager> m_pTroopManager;
-    std::unique_ptr<CQmPropManager> m_pPropManager;
-    std::unique_ptr<CQmTriggerCommander> m_pTriggerCommander;
-    std::unique_ptr<NavigationMesh> m_pNavigationMesh;
-    int m_nMissionResult = MISSION_RUNS;
-    bool m_bLoaded = false;
-
     static constexpr int INVALID_TIME_MARK = -1;
 
 private:
-    static constexpr int TIME_MARKS = 15;
-
-    struct LightSet
-    {
-        int nID;
-        TWEnvironment env;
-    };
-
     bool LoadMap(const char* szMap);
     void CreateProps();
     void CreateTerrain();
@@ -151,23 +113,6 @@ private:
     void ShineLight();
     template <class Visit>
     void ForEachNavCell(int nEvent, Visit visit);
-
-    std::unique_ptr<CQmAbilityManager> m_pAbilityManager;
-    std::unique_ptr<CQmNavOutlines> m_pNavOutlines;
-    CQmQuadGrid<CSmartPtr> m_UnitGrid;
-    std::vector<NAV_EVENT_INFO> m_vecNavEventInfo;
-    std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_GroundActors;   // with the walls around the map
-    float m_fWidth = 0, m_fDepth = 0;
-
-    CSmartPtr m_hPlayer[2];
-    int m_nCamera[2] = {-1, -1};
-    int m_nLight = -1;
-    int m_nFxSimplePlay = -1;
-    int m_TimeMark[TIME_MARKS];
-    std::vector<LightSet> m_vecLightSet;
-    D3DXVECTOR4 m_vLight[3], m_vLightDelta[3];   // ambient, diffuse, specular; deltas are per update
-    D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};
-    int m_nFogFadeCount = 0;
 };
 
 inline CQmWorld& World() { return *CQmWorld::GetInstance(); }

@@ -36,8 +36,9 @@ std::string FullName(const char* szFile) { return Kernel().GetFullName(szFile); 
 
 }
 
-CQmWorld::CQmWorld() { std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), INVALID_TIME_MARK); }
-CQmWorld::~CQmWorld() = default;
+CQmStageData::CQmStageData() { std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), CQmWorld::INVALID_TIME_MARK); }
+CQmStageData::~CQmStageData() = default;
+CQmStageData& CQmStageData::operator=(CQmStageData&&) = default;
 
 int CQmWorld::LoadStage(const char* szMap, int nPlayers)
 {
@@ -82,7 +83,6 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     Kernel().FlushSkins();   // what only the last stage used, and in the next lines too
     Kernel().FlushVertexDeclarations();
     Kernel().FlushAnis();
-    ResetFrameCount();
     m_bLoaded = true;
     return 1;
 }
@@ -297,37 +297,21 @@ void CQmWorld::LoadTriggers(const char* szMap)
 void CQmWorld::Release()
 {
     m_bLoaded = false;
-    if (CQmInput::HasInstance())
-        CQmInput::GetInstance()->ClearPadOwners();
-    m_pTriggerCommander.reset();
+    m_pTriggerCommander.reset();   // what acts goes first: until then it may look at all the rest
     m_pAbilityManager.reset();
     m_pTroopManager.reset();
     CQmBaseObject::ReleaseAll();
     CQmUnitAI::ReleaseAll(false);
     CQmTroopAIObject::ReleaseAll();
     m_pPropManager.reset();
-    m_UnitGrid = {};
-    m_pNavigationMesh.reset();
-    m_pNavOutlines.reset();
-    m_vecNavEventInfo.clear();
-
-    m_hPlayer[0] = m_hPlayer[1] = {};
-    m_nCamera[0] = m_nCamera[1] = -1;
-    m_nFxSimplePlay = -1;
-    m_nMissionResult = MISSION_RUNS;
-    m_nFogFadeCount = 0;
-    m_vecLightSet.clear();
-    std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), INVALID_TIME_MARK);
-
-    if (!m_pMap)
-        return;
-    Kernel().DeleteObject(m_nLight);
-    m_nLight = -1;
-    Kernel().DeleteWorld();   // it draws from the map's arrays
-    m_GroundActors.clear();
-    if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
-        pPhysics->ClearAll();   // the next stage starts with nothing of this one
-    m_pMap.reset();
-    Kernel().FlushFXTemplates();   // with the particles that are still in the air
-    Kernel().FlushParticleGroups();
+    if (m_pMap) {
+        Kernel().DeleteObject(m_nLight);
+        Kernel().DeleteWorld();   // it draws from the map's arrays
+        m_GroundActors.clear();
+        if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
+            pPhysics->ClearAll();
+        Kernel().FlushFXTemplates();   // with the particles that are still in the air
+        Kernel().FlushParticleGroups();
+    }
+    static_cast<CQmStageData&>(*this) = CQmStageData();
 }

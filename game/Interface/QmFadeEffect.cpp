@@ -23,12 +23,6 @@ void CQmFadeEffect::FadeOut(int nSeconds)
     m_bIn = m_bCovered = false;
 }
 
-void CQmFadeEffect::Uncover()
-{
-    m_nTotal = -1;
-    m_bCovered = false;
-}
-
 bool CQmFadeEffect::Step()
 {
     if (m_bIn)

@@ -140,7 +140,6 @@ void CQmInterfaceManager::SetupStage(int nPad0, int nPad1)
     m_CaptionHandle = Add(std::make_unique<CQmCaption>(), SLOT_CAPTION);
     if (CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle))
         pSpeech->Bind(m_pPortrait.get());
-    SetShow(m_bShow);
 }
 
 void CQmInterfaceManager::Release()
@@ -155,7 +154,7 @@ void CQmInterfaceManager::Release()
     if (CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle))
         pSpeech->Bind(m_pPortrait.get());
     if (CQmFadeEffect* pFade = Find<CQmFadeEffect>(m_FadeEffectHandle))
-        pFade->Uncover();
+        *pFade = {};
 }
 
 void CQmInterfaceManager::Update()
@@ -300,7 +299,6 @@ void CQmInterfaceManager::SetMinimapPoint(int nMode, const CSmartPtr& hTroop, fl
 
 void CQmInterfaceManager::SetShow(bool bShow)
 {
-    m_bShow = bShow;
     ForEachPlayer<CQmMinimap>(m_MinimapHandle, [=](CQmMinimap& minimap) { minimap.m_bShow = bShow; });
     ForEachPlayer<CQmPlayerGauge>(m_GaugeHandle, [=](CQmPlayerGauge& gauge) { gauge.m_bShow = bShow; });
 }

@@ -48,7 +48,7 @@ public:
     void ShowMinimap(bool bShow);
     void SetMinimapScale(float fScale);
     void SetMinimapPoint(int nMode, const CSmartPtr& hTroop, float u, float v, int nUpdates);
-    void SetShow(bool bShow);   // gauges and minimaps, also of later stages
+    void SetShow(bool bShow);   // gauges and minimaps
 
 private:
     static constexpr int SLOTS = 64;
@@ -68,7 +68,6 @@ private:
     int m_MenuHandle = -1, m_SpeechHandle = -1, m_FadeEffectHandle = -1, m_CaptionHandle = -1;
     int m_MinimapHandle[PLAYERS] = {-1, -1}, m_SelectorHandle[PLAYERS] = {-1, -1}, m_GaugeHandle[PLAYERS] = {-1, -1};
     int m_nPad[PLAYERS] = {-1, -1};
-    bool m_bShow = true;
 
     std::unique_ptr<CQmUVTable> m_pPortrait;
     CQmUVTable m_InterfaceTable;

@@ -1,6 +1,7 @@
 #include "QmButtonNames.h"
 #include "QmCaption.h"
 #include "QmTextTable.h"
+#include "QmWorld.h"
 #include "testing/starterfolder.h"
 #include "TwLanguage.h"
 #include "TwUiClassIDManager.h"
@@ -116,6 +117,7 @@ TEST_F(Screens, CaptionsFitTheScreenInAllLanguages)
 
 TEST_F(Screens, ACaptionOfTwoLinesStaysOnTheScreen)
 {
+    const CQmWorld noStage;   // which could pause
     CQmCaption caption;
     caption.Setup();
     const auto countBright = [&](const char* szText) {

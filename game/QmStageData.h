@@ -1,0 +1,72 @@
+#pragma once
+
+#include "QmInput.h"
+#include "QmPropManager.h"
+#include "QmQuadGrid.h"
+#include "SmartPtr.h"
+#include "TWFileManager.h"
+#include "navigationmesh.h"
+
+#include <memory>
+#include <vector>
+
+class CQmAbilityManager;
+class CQmNavOutlines;
+class CQmTriggerCommander;
+class CQmTroopManager;
+class CTwPhysicsActorBase;
+
+enum MISSION_RESULT
+{
+    MISSION_RUNS = -1,
+    MISSION_WON = 0,
+    MISSION_LOST = 1
+};
+
+/// All that a battle changes. A new one takes its place when the stage ends, so that the next battle begins as if it were the first:
+/// whatever must not reach it belongs here, with the value that it begins with.
+struct CQmStageData
+{
+    CQmStageData();
+    ~CQmStageData();
+    CQmStageData& operator=(CQmStageData&&);
+
+    std::unique_ptr<TWFileManager> m_pMap;   // these are null between stages
+    std::unique_ptr<CQmTroopManager> m_pTroopManager;
+    std::unique_ptr<CQmPropManager> m_pPropManager;
+    std::unique_ptr<CQmTriggerCommander> m_pTriggerCommander;
+    std::unique_ptr<NavigationMesh> m_pNavigationMesh;
+    int m_nMissionResult = MISSION_RUNS;
+    bool m_bLoaded = false;
+
+    int m_nFrameCount = 0;   // updates, 60 a second
+    bool m_bPause = false, m_bPauseWanted = false;
+    CQmStageInput m_Input;
+    CSmartPtr m_hDebugLiquid;
+
+protected:
+    static constexpr int TIME_MARKS = 15;
+
+    struct LightSet
+    {
+        int nID;
+        TWEnvironment env;
+    };
+
+    std::unique_ptr<CQmAbilityManager> m_pAbilityManager;
+    std::unique_ptr<CQmNavOutlines> m_pNavOutlines;
+    CQmQuadGrid<CSmartPtr> m_UnitGrid;
+    std::vector<NAV_EVENT_INFO> m_vecNavEventInfo;
+    std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_GroundActors;   // with the walls around the map
+    float m_fWidth = 0, m_fDepth = 0;
+
+    CSmartPtr m_hPlayer[2];
+    int m_nCamera[2] = {-1, -1};
+    int m_nLight = -1;
+    int m_nFxSimplePlay = -1;
+    int m_TimeMark[TIME_MARKS];
+    std::vector<LightSet> m_vecLightSet;
+    D3DXVECTOR4 m_vLight[3], m_vLightDelta[3];   // ambient, diffuse, specular; deltas are per update
+    D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};
+    int m_nFogFadeCount = 0;
+};
