@@ -193,7 +193,7 @@ void CQmGameObject::FireMissile(const ASSignal& signal)
     CSmartPtr hTarget;
     for (int i = 0; i < pTargets->GetUnitCount() && !hTarget; ++i) {
         const CQmGameObject* pUnit = ToUnit(pTargets->GetUnit(i));
-        if (pUnit && pUnit->m_nHP > 0 && nDraw-- == 0)
+        if (pUnit && pUnit->m_nHP > 0 && pUnit->m_nUnitKind != UNIT_HORSE && nDraw-- == 0)
             hTarget = pUnit->GetHandle();
     }
     const ASData::PartList* pMissiles = m_Parts.GetList(signal.GetInt(PART_NUMBER));

@@ -263,6 +263,22 @@ TEST_F(Throng, RidersHitWhomTheyRidePast)
     EXPECT_LT(man.m_nHP, man.m_nMaxHP / 2);
 }
 
+TEST_F(Throng, ArchersShootAtRidersAndNotAtTheHorsesOfTheFallen)
+{
+    AddTroop("Archers", ARCHER, FRIENDS, 8000, 8000);
+    AddTroop("Riders", RIDER, ENEMIES, 8000, 12000).nHorse[0] = HORSE;
+    Start();
+    CQmTroopObject& riders = Troop("Riders");
+    for (const int nRider : {0, 2}) {   // their horses follow them in the list
+        ToUnit(riders.GetUnit(nRider))->Dismount();
+        ToUnit(riders.GetUnit(nRider))->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    }
+    CQmCameraObject::GetCamera(0)->SetTarget(Troop("Archers").GetUnit(0));
+    const int nHP = riders.GetTotalHP();
+    Run(60 * 20);
+    EXPECT_LT(riders.GetTotalHP(), nHP);
+}
+
 TEST_F(Throng, TheDeadEngageNobody)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
