@@ -484,6 +484,7 @@ void CQmPlayerTroopObject::FollowLeader()
     m_vDir = {pHero->m_Cross.m_ZVector.x, pHero->m_Cross.m_ZVector.z};
     TwAssert(m_Pos.x >= 0, "m_Pos.x >= 0.f");
     TwAssert(m_Pos.z >= 0, "m_Pos.z >= 0.f");
+    CountDownAttackers();
     RefreshNearProps();
     if (m_bAnnihilated) {   // until another hero takes the place of the fallen one
         m_bAnnihilated = !HasLiveUnits();

@@ -162,6 +162,7 @@ protected:
     };
 
     bool SetState(int nState);   // false: an eliminated troop does nothing any more
+    void CountDownAttackers();
     void RefreshNearProps();
     bool IsOnPassage() const;   // some of its men, or its middle, are on a bridge
 
@@ -182,7 +183,6 @@ private:
     int MeleeApproach();
     int GoRoundTo(const CQmTroopObject& enemy);
     vector2 KeepOffFriends(const vector2& step, const CQmTroopObject& enemy) const;
-    void CountDownAttackers();
     void ScanNearProps();
     void AdjustFormationNearProp();
     vector2 FindPlaceInColumn(const vector2& offset, const std::vector<vector2>& taken) const;

@@ -332,6 +332,29 @@ TEST_F(Units, ASwingHitsOnceWhoeverElseStrikesMeanwhile)
     }
 }
 
+TEST_F(Units, TheHeroCountsAsAttackedForFiveSeconds)
+{
+    AddTroop("Hillmen", RAIDER, ENEMIES, 9000, 9000);
+    Start();
+    const CSmartPtr hHero = Hero().GetHandle(), hRaider = Troop("Hillmen").GetUnit(0);
+    const CQmTroopObject& player = Troop("Player");
+    ToUnit(hRaider)->OnHit({hHero, CQmGameData::GetParamList(0), 0, 6});
+    Run(1);
+    EXPECT_TRUE(Troop("Hillmen").IsEngaged());
+    Run(300);
+    EXPECT_FALSE(Troop("Hillmen").IsEngaged());
+    for (const int nKind : {0, 1})
+        Troop("Hillmen").NotifyAttacked(nKind, hHero);
+    Run(299);
+    EXPECT_TRUE(player.IsMeleeEngaged());
+    EXPECT_TRUE(player.IsRangeAttacked());
+    Run(1);
+    EXPECT_FALSE(player.IsEngaged());
+    ToUnit(hRaider)->OnHit({hHero, CQmGameData::GetParamList(0), 0, 6});
+    Run(1);
+    EXPECT_TRUE(Troop("Hillmen").IsEngaged());   // his blows count again
+}
+
 TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
 {
     TWHeightMap& map = m_Map.m_Height;
