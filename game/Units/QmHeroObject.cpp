@@ -334,6 +334,14 @@ void CQmHeroObject::PushProps(const ASSignal& signal)
 
 // Grabbing
 
+/// An orb, a horse or the mission may end the hold before the throw.
+void CQmGrabHeroObject::PostProcess()
+{
+    CQmHeroObject::PostProcess();
+    if (m_nAniIndex != m_nHoldAni)
+        Release();
+}
+
 void CQmGrabHeroObject::HandleSignal(const ASSignal& signal)
 {
     if (signal.m_nType != SIGNAL_THROW)
@@ -361,6 +369,7 @@ void CQmGrabHeroObject::OnHitTarget(const CSmartPtr& hTarget)
     Kernel().SendObjectMessage(nObject, ANIMSG_SET_RAGDOLL_LINK_ACTOR, nBone);
     Kernel().SendObjectMessage(nWeapon, OBJMSG_LINK_OBJECT, 0, nObject);
     ChangeAnimation(ANI_HOLD, 19, 0, false);
+    m_nHoldAni = m_nAniIndex;
     pTarget->ApplyDamage(DEADLY_ATTACK);   // else its troop would wait for it for ever
     pTarget->m_nDeathCount = 1;
     pTarget->DropOrb(m_Handle);

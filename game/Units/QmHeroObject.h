@@ -52,6 +52,7 @@ public:
     explicit CQmGrabHeroObject(const CTwCross* pFrame = nullptr) : CQmHeroObject(pFrame) {}
 
     ~CQmGrabHeroObject() override { Release(); }
+    void PostProcess() override;
     void HandleSignal(const ASSignal& signal) override;
     void OnHitTarget(const CSmartPtr& hTarget) override;
     void OnHit(const HIT_RECORD& hit) override;
@@ -61,4 +62,5 @@ private:
 
     CSmartPtr m_hHeld;
     int m_nHeldBy = -1;   // the weapon's object
+    int m_nHoldAni = -1;
 };

@@ -14,6 +14,8 @@
 #include "twphysicsactor.h"
 #include "winkeys.h"
 
+#include <functional>
+
 /// Units under orders of the test. The hero stands at (5000, 5000) and looks along +z.
 class Units : public Battlefield
 {
@@ -147,6 +149,35 @@ TEST_F(Units, WhatAThrownUnitWearsFallsWithHim)
         ++nWorn;
     }
     EXPECT_GE(nWorn, 3);
+}
+
+TEST_F(Units, AGrabbedManComesOffTheSwordWhateverEndsTheHold)
+{
+    Start();
+    const auto press = [](int nButton) { Hero().ProcessMessage(nButton, 0, 0, 0); };
+    const struct
+    {
+        const char* what;
+        std::function<void()> end;
+    } cases[] = {
+        {"an orb burst", [&] { press(BUTTON_BACK); }},
+        {"an ability", [&] { Hero().AddOrb(1500), press(BUTTON_BACK); }},
+        {"an event of the mission", [] { Hero().ChangeAnimation(0, 0, 0, false); }},
+        {"a horse", [&] { press(BUTTON_CONFIRM); }},
+    };
+    Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    Hero().AddOrb(500);
+    for (const auto& c : cases) {
+        CQmGameObject& raider = Make(RAIDER, ENEMIES, 5000, 5130);
+        Hero().OnHitTarget(raider.GetHandle());
+        Run(20);
+        ASSERT_EQ(raider.m_nRagdollState, RAGDOLL_ON) << c.what;
+        c.end();
+        Run(1);
+        EXPECT_EQ(raider.m_nRagdollState, RAGDOLL_LET_GO) << c.what;
+        Run(600);   // until the burst is over
+    }
+    EXPECT_TRUE(Hero().IsMounted());
 }
 
 TEST_F(Units, ARiderWhomTheHeroGrabsLeavesHisHorseFree)
