@@ -161,16 +161,17 @@ bool HasShortWay(const QM_GET_CELL& getCell, const vector2& from, const vector2&
 
 vector2 WalkOverCells(const QM_GET_CELL& getCell, bool bHero, const vector2& from, const vector2& step)
 {
+    const vector2 to = from + step;
+    const BYTE nTarget = getCell(to.x, to.y), nHere = getCell(from.x, from.y);
+    const bool bStaysOut = bHero && !(nHere & GROUND_MARKED);   // who is on marked ground already can leave it
     const auto mayStep = [&](float x, float z) {
         const BYTE nCell = getCell(x, z);
-        return IsWalkable(nCell) && (!bHero || nCell < GROUND_MARKED);
+        return IsWalkable(nCell) && (!bStaysOut || nCell < GROUND_MARKED);
     };
     const auto maySlide = [&](float x, float z) {
         const BYTE nCell = getCell(x, z);
-        return IsWalkable(nCell) && (!bHero || nCell / GROUND_MARKED != 1);
+        return IsWalkable(nCell) && (!bStaysOut || nCell / GROUND_MARKED != 1);
     };
-    const vector2 to = from + step;
-    const BYTE nTarget = getCell(to.x, to.y), nHere = getCell(from.x, from.y);
     if (IsGroundCorner(nTarget)) {
         if (IsOnOpenSide(GetGroundCorner(nTarget), to))
             return to;

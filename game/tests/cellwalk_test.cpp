@@ -101,6 +101,9 @@ TEST(CellWalk, WallsStopAStepOrTurnItAside)
 
         {"marked ground, a soldier", {".m"}, {95, 50}, {10, 0}, {105, 50}},
         {"marked ground, a hero", {".m"}, {95, 50}, {10, 5}, {95, 55}, true},
+        {"marked where he stands, a hero: deeper", {"mm"}, {95, 50}, {10, 0}, {105, 50}, true},
+        {"marked where he stands, a hero: out of it", {"m."}, {95, 50}, {10, 0}, {105, 50}, true},
+        {"marked where he stands, a hero: a wall", {"m#"}, {95, 50}, {10, 0}, {95, 50}, true},
         {"along a cut onto marked ground, a hero", {"1m"}, {98, 50}, {10, 0}, {98, 44.96f}, true},
     };
     for (const auto& c : cases) {
