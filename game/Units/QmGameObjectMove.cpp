@@ -295,7 +295,8 @@ void CQmGameObject::FollowTroop()
     if (!pTroop)
         return;
 
-    const vector2 place = GetTroopPlace(pTroop) + m_vTroopOffset, here(m_Cross.m_Position.x, m_Cross.m_Position.z);
+    const bool bOwnTroop = pRider->m_Troop == m_Troop;   // else it has its place in the herd where the rider found it
+    const vector2 place = GetTroopPlace(pTroop) + (bOwnTroop ? m_vTroopOffset : pRider->m_vTroopOffset), here(m_Cross.m_Position.x, m_Cross.m_Position.z);
     const vector2 away = place - here, moved = here - m_vFollowCheckPos;
     const float fDistance = std::sqrt(DotProduct(away, away));
     const bool bFighting =

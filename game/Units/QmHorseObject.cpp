@@ -33,7 +33,7 @@ CQmHorseObject::CQmHorseObject(const CTwCross* pFrame) : CQmFootSoldier(pFrame) 
 bool CQmHorseObject::AcceptRider(const CSmartPtr& hRider, int nPlayer)
 {
     CQmGameObject* pRider = ToUnit(hRider);
-    if (ToUnit(m_Rider) || !pRider)
+    if (ToUnit(m_Rider) || !pRider || IsDead())
         return false;
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_OBJECT_TO_BONE_NAME, intptr_t(SADDLE_BONE), pRider->m_nObjectIndex);
     m_Rider = hRider;
@@ -60,7 +60,8 @@ bool CQmHorseObject::ReleaseRider()
         pRider->SetCarried(false);
     }
     m_Rider = m_hPassed = {};   // the next rider may be a player, who steers himself
-    ChangeAnimation(ANI_STAND, 0, 0, false);
+    if (!IsDead())
+        ChangeAnimation(ANI_STAND, 0, 0, false);
     SetPhysicsPose(USED_BY_RIDER, false);
     return true;
 }
@@ -68,6 +69,7 @@ bool CQmHorseObject::ReleaseRider()
 void CQmHorseObject::Process()
 {
     m_nRunCount = m_nAniType == ANI_RUN ? m_nRunCount + 1 : 0;
+    DropRider();
     SyncRider();
     if (!m_Rider)
         KeepOutOfMelee();
@@ -108,6 +110,19 @@ void CQmHorseObject::KeepOutOfMelee()
         MoveTo(goal.x, goal.y, -1, ANI_RUN, 0);
         return;
     }
+}
+
+void CQmHorseObject::DropRider()
+{
+    CQmGameObject* pRider = ToUnit(m_Rider);
+    if (!m_Rider || (pRider && !pRider->IsDead() && !IsDead()))
+        return;
+    if (!pRider) {
+        ReleaseRider();
+        return;
+    }
+    pRider->Dismount();
+    pRider->ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
 }
 
 /// The rider stands in the stirrups, trots and gallops as the horse does.

@@ -215,6 +215,49 @@ TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
     EXPECT_GT(Hero().m_Cross.m_Position.z, z + 100);   // he has his pad back
 }
 
+TEST_F(Units, ARiddenHorseForgetsItsPlaceInTheHerd)
+{
+    TWMapTroop& record = AddTroop("Herd", -1, FRIENDS, 9000, 9000);
+    record.nHorse[0] = HORSE;
+    record.nSpacing = -1;   // as the map tool leaves it
+    record.nColumns = record.nRows = 4;
+    Start();
+    CQmGameObject& horse = *ToUnit(Troop("Herd").GetUnit(0));
+    ASSERT_GT(std::hypot(horse.m_vTroopOffset.x, horse.m_vTroopOffset.y), 700);
+    Hero().PlaceOnWorld(horse.m_Cross.m_Position.x + 80, horse.m_Cross.m_Position.z);
+    Press('K', 1);
+    ASSERT_TRUE(Hero().IsMounted());
+    const D3DXVECTOR3 place = horse.m_Cross.GetPosition();
+    Run(900);
+    EXPECT_NEAR(horse.m_Cross.m_Position.x, place.x, 200);
+    EXPECT_NEAR(horse.m_Cross.m_Position.z, place.z, 200);
+}
+
+TEST_F(Units, NobodyRidesWhenManOrHorseIsDead)
+{
+    AddTroop("Riders", RIDER, FRIENDS, 9000, 9000).nHorse[0] = HORSE;
+    AddTroop("Herd", -1, FRIENDS, 5100, 5000).nHorse[0] = HORSE;
+    Start();
+    Press('K', 1);
+    ASSERT_TRUE(Hero().IsMounted());
+    Run(60);
+    Troop("Riders").KillAllUnits();
+    Troop("Herd").KillAllUnits();   // the hero's horse, too
+    Run(300);
+    for (const CSmartPtr& hUnit : Troop("Riders").m_UnitList) {
+        EXPECT_FALSE(ToUnit(hUnit)->IsMounted());
+        EXPECT_EQ(ToUnit(hUnit)->m_Cross.m_Position.y, 0);
+        EXPECT_GT(ToUnit(hUnit)->m_nDeathCount, 0);
+    }
+    EXPECT_FALSE(Hero().IsMounted());
+    Press('K', 1);
+    EXPECT_FALSE(Hero().IsMounted());
+    Run(100);
+    const float z = Hero().m_Cross.m_Position.z;
+    Press('W', 30);
+    EXPECT_GT(Hero().m_Cross.m_Position.z, z + 100);
+}
+
 TEST_F(Units, HorsesLeaveTheHeroTheRoomWhereHeStands)
 {
     Start();
