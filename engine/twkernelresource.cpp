@@ -611,6 +611,10 @@ void CTwKernel::ApplySkinToObject(int nObject, int nSkin)
             pObject->ProcessMessage(OBJMSG_SET_SAMPLER_TEXTURE, i, static_cast<intptr_t>(nSampler),
                                     nTexture == -1 ? m_nBlankTexture : nTexture);
         }
+        // The effect may have got more since the skin was saved.
+        const intptr_t nSamplers = pObject->ProcessMessage(OBJMSG_GET_SAMPLER_COUNT, i, 0, 0);
+        for (auto nSampler = static_cast<intptr_t>(info.Samplers.size()); nSampler < nSamplers; ++nSampler)
+            pObject->ProcessMessage(OBJMSG_SET_SAMPLER_TEXTURE, i, nSampler, m_nBlankTexture);
         for (const auto& pParam : info.Params) {
             // By code: the effect may have been changed since the skin was saved.
             const intptr_t nParameter = pObject->ProcessMessage(OBJMSG_FIND_EDITABLE_PARAMETER, i, pParam->m_nCode, 0);

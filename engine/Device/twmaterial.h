@@ -64,6 +64,8 @@ public:
     void AddRef() { ++m_nReferences; }
     int Release();
     bool IsLoaded() const { return m_pEffect != nullptr; }
+    /// An effect may be without any technique while it is being written.
+    bool CanDraw() const { return m_pEffect && m_EffectDesc.Techniques > 0; }
     const char* GetPath() const { return m_Path.c_str(); }
     void SetPath(const char* szPath);
     const char* GetFileName() const;

@@ -207,7 +207,7 @@ void CTwImplMaterial::UpdateUVAnimation(CTwSubMesh* pSubMesh)
 bool CTwImplMaterial::Begin(C3DDevice*, CTwObject*, int nTechnique, int nLOD)
 {
     CTwMaterial* pMaterial = GetMaterial();
-    if (!pMaterial || !pMaterial->IsLoaded())
+    if (!pMaterial || !pMaterial->CanDraw())
         return false;
     pMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
     const LOD& lod = m_LODs[nLOD];

@@ -91,7 +91,7 @@ public:
     bool IsUVAnimated() const { return m_nUVState != UV_OFF; }
     void UpdateUVAnimation(CTwSubMesh* pSubMesh);
 
-    /// False when the material has no effect: the sub-mesh is not drawn.
+    /// False when the material has nothing to draw with: the sub-mesh is not drawn.
     bool Begin(C3DDevice* pDevice, CTwObject* pObject, int nTechnique, int nLOD);
     // Around the draws of the alpha pass.
     void ApplyRenderStates(C3DDevice* pDevice);

@@ -1,30 +1,47 @@
 #include "twphysiquesubmesh.h"
 
+#include <algorithm>
+
 #include "3ddevice.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twmaterial.h"
-
-void CTwPhysiqueSubMesh::ClearPalettes()
-{
-    for (CTwStream* pPalette : m_Palettes)
-        delete pPalette;
-    m_Palettes.clear();
-}
+#include "twmesh.h"
 
 void CTwPhysiqueSubMesh::Clear()
 {
-    ClearPalettes();
+    m_Palettes.clear();
     CTwSubMesh::Clear();
 }
 
 void CTwPhysiqueSubMesh::Load(const TwSubMeshData& data)
 {
     CTwSubMesh::Load(data);
-    if (GetBoneCount(0) > MAX_PALETTE_BONES) {
-        TwAssert(false, "Max Bone Count 초과!!");
-        m_Streams[0]->SplitBonePalettes(m_Palettes, MAX_PALETTE_BONES);
+    TwAssert(GetBoneCount(0) <= MAX_PALETTE_BONES, "Max Bone Count 초과!!");
+}
+
+/// An effect finds the same elements in the pieces as in the whole, which may have got tangents since.
+void CTwPhysiqueSubMesh::CutPalettes()
+{
+    m_Palettes.resize(m_Streams.size());
+    for (size_t i = 0; i < m_Streams.size(); ++i) {
+        const CTwStream& whole = *m_Streams[i];
+        const bool bCut = !m_Palettes[i].empty() && m_Palettes[i][0]->GetElements().size() == whole.GetElements().size();
+        if (whole.GetBoneCount() > MAX_PALETTE_BONES && !bCut)
+            m_Palettes[i] = whole.SplitBonePalettes(MAX_PALETTE_BONES);
     }
+}
+
+void CTwPhysiqueSubMesh::BuildVertexDeclarations(CTwImplMaterial* pMaterial)
+{
+    CTwSubMesh::BuildVertexDeclarations(pMaterial);
+    CutPalettes();
+}
+
+const CTwPhysiqueSubMesh::Palettes& CTwPhysiqueSubMesh::GetCurrentPalettes() const
+{
+    static const Palettes none;
+    return m_Palettes.empty() ? none : m_Palettes[std::min(size_t(g_nCurrentLOD), m_Palettes.size() - 1)];
 }
 
 int CTwPhysiqueSubMesh::GetBoneCount(int nLOD) const
@@ -53,10 +70,9 @@ void CTwPhysiqueSubMesh::BindAni(const CTwAni* pAni)
 
 void CTwPhysiqueSubMesh::SetWorldMatrix(C3DDevice*, CTwMaterial* pMaterial, const D3DXMATRIX* pObject, const D3DXMATRIX* pBones)
 {
-    // Bones go to view space, where the effects light skinned models. A palette's bones are named by the finest level's list.
-    const CTwStream* pStream = m_Palettes.empty() ? GetCurrentStream() : m_Streams[0].get();
+    // Bones go to view space, where the effects light skinned models.
     pMaterial->SetWorldMatrix(*pObject);
-    pStream->ComputeBoneMatrices(pMaterial->GetWorldViewMatrix(), pBones);
+    GetCurrentStream()->ComputeBoneMatrices(pMaterial->GetWorldViewMatrix(), pBones);
     pMaterial->ApplySharedParameters();
 }
 
@@ -65,34 +81,31 @@ void CTwPhysiqueSubMesh::UploadBones(CTwMaterial* pMaterial) const
     pMaterial->SetWorldMatrixArray(CTwStream::GetBoneMatrixBuffer(), GetCurrentStream()->GetBoneCount());
 }
 
+CTwStream* CTwPhysiqueSubMesh::GetCurrentStream() const { return m_pPiece ? m_pPiece : CTwSubMesh::GetCurrentStream(); }
+
 template <class Draw>
-void CTwPhysiqueSubMesh::DrawPalettes(CTwMaterial* pMaterial, Draw draw) const
+void CTwPhysiqueSubMesh::DrawPieces(CTwMaterial* pMaterial, Draw draw)
 {
+    const Palettes& palettes = GetCurrentPalettes();
+    if (palettes.empty()) {
+        UploadBones(pMaterial);
+        return draw();
+    }
     const D3DXMATRIX* pAll = CTwStream::GetBoneMatrixBuffer();
     D3DXMATRIX bones[MAX_PALETTE_BONES];
-    pMaterial->BeginPass(0);
-    for (const CTwStream* pPalette : m_Palettes) {
+    for (const auto& pPalette : palettes) {
         for (int i = 0; i < pPalette->GetBoneCount(); ++i)
             bones[i] = pAll[pPalette->GetBoneIndex(i)];
         pMaterial->SetWorldMatrixArray(bones, pPalette->GetBoneCount());
-        pMaterial->CommitChanges();
-        draw(*pPalette);
+        m_pPiece = pPalette.get();
+        draw();
     }
-    pMaterial->EndPass();
+    m_pPiece = nullptr;
 }
 
 void CTwPhysiqueSubMesh::Render(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap)
 {
-    if (m_Palettes.empty()) {
-        UploadBones(pMaterial);
-        CTwSubMesh::Render(pDevice, pMaterial, pStreamMap);
-        return;
-    }
-    const int nInputs = pMaterial->GetTechniqueSemanticCount(pMaterial->GetCurrentTechnique());
-    DrawPalettes(pMaterial, [=](const CTwStream& palette) {
-        palette.SetStreams(pDevice, nInputs, pStreamMap);
-        palette.Draw(pDevice);
-    });
+    DrawPieces(pMaterial, [=, this] { CTwSubMesh::Render(pDevice, pMaterial, pStreamMap); });
 }
 
 void CTwPhysiqueSubMesh::RenderStream(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap)
@@ -102,28 +115,17 @@ void CTwPhysiqueSubMesh::RenderStream(C3DDevice* pDevice, CTwMaterial* pMaterial
 
 void CTwPhysiqueSubMesh::RenderTwoSided(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap)
 {
-    if (!TwAssert(m_Palettes.empty(), "false"))
-        return;
-    UploadBones(pMaterial);
-    CTwSubMesh::RenderTwoSided(pDevice, pMaterial, pStreamMap);
+    DrawPieces(pMaterial, [=, this] { CTwSubMesh::RenderTwoSided(pDevice, pMaterial, pStreamMap); });
 }
 
 void CTwPhysiqueSubMesh::RenderPoints(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap)
 {
-    if (!TwAssert(m_Palettes.empty(), "false"))
-        return;
-    UploadBones(pMaterial);
-    CTwSubMesh::RenderPoints(pDevice, pMaterial, pStreamMap);
+    DrawPieces(pMaterial, [=, this] { CTwSubMesh::RenderPoints(pDevice, pMaterial, pStreamMap); });
 }
 
 void CTwPhysiqueSubMesh::RenderShadowMap(C3DDevice* pDevice, CTwMaterial* pMaterial)
 {
-    if (m_Palettes.empty()) {
-        UploadBones(pMaterial);
-        CTwSubMesh::RenderShadowMap(pDevice, pMaterial);
-        return;
-    }
-    DrawPalettes(pMaterial, [=](const CTwStream& palette) { DrawShadowStream(pDevice, palette); });
+    DrawPieces(pMaterial, [=, this] { CTwSubMesh::RenderShadowMap(pDevice, pMaterial); });
 }
 
 void CTwPhysiqueSubMesh::RenderShadowVolume(C3DDevice* pDevice, CTwMaterial* pMaterial)

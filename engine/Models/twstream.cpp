@@ -136,16 +136,15 @@ bool CTwStream::GenerateTangents(int nUsage)
     return true;
 }
 
-void CTwStream::SplitBonePalettes(std::vector<CTwStream*>& list, int nMaxBones) const
+std::vector<std::unique_ptr<CTwStream>> CTwStream::SplitBonePalettes(int nMaxBones) const
 {
-    for (CTwStream* pStream : list)
-        delete pStream;
-    list.clear();
+    std::vector<std::unique_ptr<CTwStream>> list;
     for (const TwPaletteData& palette : TwSplitBonePalettes(GetData(), nMaxBones)) {
-        CTwStream* pStream = list.emplace_back(new CTwStream);
-        pStream->Load(palette.Stream);
-        pStream->m_BoneIndices = palette.Bones;
+        list.push_back(std::make_unique<CTwStream>());
+        list.back()->Load(palette.Stream);
+        list.back()->m_BoneIndices = palette.Bones;
     }
+    return list;
 }
 
 // Lookups and copies

@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <string>
 #include <vector>
 #include "d3d9.h"
@@ -35,8 +36,8 @@ public:
     void CopyToLOD(const CTwStream* pSource);
     void AddStream(int nType, int nUsage, int nUsageIndex, int nStride);
     bool GenerateTangents(int nUsage);
-    /// Replaces the streams in the list, which are the caller's.
-    void SplitBonePalettes(std::vector<CTwStream*>& list, int nMaxBones) const;
+    /// Parts with at most so many bones each, with the same elements as this stream; none when it cannot be cut.
+    std::vector<std::unique_ptr<CTwStream>> SplitBonePalettes(int nMaxBones) const;
 
     int FindStream(int nUsage, int nUsageIndex) const;   // -1 when absent
     int CountStreams(int nUsage) const;

@@ -63,7 +63,7 @@ public:
     static int MergeLODFiles(const char** szFiles, int nCount, const char* szOut);
 
 protected:
-    CTwStream* GetCurrentStream() const;
+    virtual CTwStream* GetCurrentStream() const;
     void BeginPass(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap) const;
     static void DrawShadowStream(C3DDevice* pDevice, const CTwStream& stream);
 

@@ -4,13 +4,16 @@
 #include <gtest/gtest.h>
 
 #include "enginescene.h"
+#include "filesave.h"
 #include "twani.h"
 #include "twbone.h"
 #include "twaniobject.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
+#include "twmesh.h"
 #include "twmeshfile.h"
 #include "twphysicsdata.h"
+#include "winfile.h"
 
 namespace {
 
@@ -167,52 +170,79 @@ TEST(AniObject, CarriesObjectsOnBones)
     EXPECT_EQ(kernel.GetObject(children[1])->GetParent(), -1);
 }
 
-TEST(AniObject, DrawsSkinsOfManyBonesInParts)
+/// Squares side by side, each on a bone of its own. Their elements may stand in another order.
+static TwMeshLevel MakeRow(bool bNormalsFirst)
 {
-    // Squares side by side, each on a bone of its own.
     constexpr int nSquares = 60;
-    EngineScene scene;
-    CTwKernel& kernel = scene.Kernel();
-    const Column column(scene);
-    TwMeshFile mesh;
-    TwSubMeshData& subMesh = mesh.Levels.emplace_back().SubMeshes.emplace_back();
+    TwMeshLevel level;
+    TwSubMeshData& subMesh = level.SubMeshes.emplace_back();
     subMesh.nFlags = TwSubMeshData::SKINNED;
     subMesh.NodeName = "Row";
     TwStreamData& stream = subMesh.Stream;
     stream.nVertexCount = 4 * nSquares;
     stream.nPrimitiveCount = 2 * nSquares;
     stream.nLinkCount = 1;
-    stream.Elements.reserve(3);
-    auto* pPosition = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION, 0, 12).Data.data());
-    auto* pNormal = reinterpret_cast<D3DXVECTOR3*>(stream.Add(D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_NORMAL, 0, 12).Data.data());
-    auto* pBones = reinterpret_cast<DWORD*>(stream.Add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, 0, 4).Data.data());
+    stream.Elements.reserve(4);
+    const auto add = [&](int nType, int nUsage, int nStride) { return stream.Add(nType, nUsage, 0, nStride).Data.data(); };
+    auto* pFirst = reinterpret_cast<D3DXVECTOR3*>(
+        add(D3DDECLTYPE_FLOAT3, bNormalsFirst ? D3DDECLUSAGE_NORMAL : D3DDECLUSAGE_POSITION, sizeof(D3DXVECTOR3)));
+    auto* pSecond = reinterpret_cast<D3DXVECTOR3*>(
+        add(D3DDECLTYPE_FLOAT3, bNormalsFirst ? D3DDECLUSAGE_POSITION : D3DDECLUSAGE_NORMAL, sizeof(D3DXVECTOR3)));
+    auto* pBones = reinterpret_cast<DWORD*>(add(D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES, sizeof(DWORD)));
+    auto* pUV = reinterpret_cast<D3DXVECTOR2*>(add(D3DDECLTYPE_FLOAT2, D3DDECLUSAGE_TEXCOORD, sizeof(D3DXVECTOR2)));
     for (int i = 0; i < stream.nVertexCount; ++i) {
-        pPosition[i] = {10.0f * float(i / 4 + i % 2) - 300, 100.0f * float(i % 4 / 2), 0};
-        pNormal[i] = {0, 0, -1};
+        (bNormalsFirst ? pSecond : pFirst)[i] = {10.0f * float(i / 4 + i % 2) - 300, 100.0f * float(i % 4 / 2), 0};
+        (bNormalsFirst ? pFirst : pSecond)[i] = {0, 0, -1};
         pBones[i] = DWORD(i / 4) << 16;
+        pUV[i] = {float(i % 2), float(i % 4 / 2)};
     }
     for (int i = 0; i < nSquares; ++i) {
         stream.BoneNames.push_back("Bone" + std::to_string(i));
         for (const int nCorner : {0, 2, 1, 1, 2, 3})
             stream.Indices.push_back(WORD(4 * i + nCorner));
     }
-    mesh.Levels[0].vBoxMin = {-300, 0, -1};
-    mesh.Levels[0].vBoxMax = {300, 100, 1};
+    level.vBoxMin = {-300, 0, -1};
+    level.vBoxMax = {300, 100, 1};
+    return level;
+}
+
+TEST(AniObject, DrawsSkinsOfManyBonesInParts)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const Column column(scene);
+    TwMeshFile mesh;
+    mesh.Levels = {MakeRow(false), MakeRow(true)};
     {
         CTwFileStream file("row.tm", CTwFileStream::WRITE);
         mesh.Write(&file);
     }
+    const std::string folder = kernel.GetDataPath(), input = "OneBone(float3 position : POSITION", use = "mul(float4(position, 1), bone)";
+    std::string effect;
+    ASSERT_TRUE(ReadTextFile((folder + "Plain.fx").c_str(), effect));
+    effect.replace(effect.find(input), input.size(), "OneBone(float3 tangent : TANGENT, float3 position : POSITION");
+    effect.replace(effect.find(use), use.size(), "mul(float4(position + 0.001 * tangent, 1), bone)");
+    ASSERT_TRUE(SaveTextFile((folder + "Tangent.fx").c_str(), effect));
+
     const int nRow = kernel.CreateAniObject(kernel.LoadMesh(-1, "row.tm"), column.nAni);
-    kernel.SendObjectMessage(nRow, OBJMSG_SET_SUBMESH_MATERIAL, 0,
-                             kernel.LoadMaterial((kernel.GetDataPath() + std::string("Plain.fx")).c_str(), true));
     TwClearAssertText();   // of the report that there are many bones
-    scene.Frame({{nRow, {0, 0, 0}}});
-    // About 600 x 100 units at 0.18 pixels each, without gaps.
-    EXPECT_NEAR(CountPixels(scene, 0xFFFFFF), 600 * 100 * 0.18 * 0.18, 150);
-    int nGaps = 0;
-    for (int x = 50; x < 150; ++x)
-        nGaps += scene.Pixel(x, 68) == BACKGROUND;
-    EXPECT_EQ(nGaps, 0);
+    for (const char* szEffect : {"Plain.fx", "Tangent.fx"}) {
+        kernel.SendObjectMessage(nRow, OBJMSG_SET_SUBMESH_MATERIAL, 0, kernel.LoadMaterial((folder + szEffect).c_str(), true));
+        kernel.SendObjectMessage(nRow, OBJMSG_SET_LOD_FOLLOWS_MESH, true);
+        for (const int nLOD : {0, 1})
+            for (const int nTwoPass : {0, 1}) {
+                kernel.GetObject(nRow)->GetMesh()->SetLOD(nLOD);
+                kernel.SendObjectMessage(nRow, OBJMSG_SET_SUBMESH_ALPHA_BLEND, 0, nTwoPass);
+                kernel.SendObjectMessage(nRow, OBJMSG_SET_SUBMESH_TWO_PASS_ALPHA, 0, nTwoPass);
+                scene.Frame({{nRow, {0, 0, 0}}});
+                // About 600 x 100 units at 0.18 pixels each, without gaps.
+                EXPECT_NEAR(CountPixels(scene, 0xFFFFFF), 600 * 100 * 0.18 * 0.18, 150) << szEffect << ' ' << nLOD << ' ' << nTwoPass;
+                int nGaps = 0;
+                for (int x = 50; x < 150; ++x)
+                    nGaps += scene.Pixel(x, 68) == BACKGROUND;
+                EXPECT_EQ(nGaps, 0);
+            }
+    }
 }
 
 TEST(AniObject, RagdollFallsAndGivesTheBonesBack)

@@ -242,6 +242,21 @@ TEST(SceneObject, FollowsAnEffectThatIsCompiledAnew)
     changed.replace(changed.find(colour), colour.size(), "MaterialDiffuse.rgb * light + Ambient.rgb * (SpecularPower - 2)");
     apply(changed);
     EXPECT_EQ(scene.Pixel(100, 75), RED | GREEN);
+    apply("// nothing yet\n");
+    EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND);
+}
+
+TEST(SceneObject, ShowsAnOldSkinInAnEffectThatGotATexture)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    std::string effect;
+    ASSERT_TRUE(ReadTextFile("data\\Material\\Plain.fx", effect));
+    const std::string colour = "float4(MaterialDiffuse.rgb * light, 1)";
+    effect.replace(effect.find(colour), colour.size(), "float4(MaterialDiffuse.rgb * light, 1) * tex2D(Dirt, float2(0.5, 0.5))");
+    ASSERT_TRUE(SaveTextFile("data\\Material\\Plain.fx", "texture dirt; sampler Dirt = sampler_state { Texture = <dirt>; };\n" + effect));
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, PURE_RED));
+    EXPECT_EQ(kernel.SendObjectMessage(nBox, OBJMSG_GET_SAMPLER_TEXTURE, 0, 0), kernel.GetBlankTexture());
 }
 
 TEST(SceneObject, AnswersMessagesAboutItsMesh)

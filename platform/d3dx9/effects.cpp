@@ -302,8 +302,8 @@ public:
 
     HRESULT Begin(UINT* pPasses, DWORD nFlags) override
     {
-        m_pDevice = D3DCurrentDevice();
-        if (!m_pDevice || m_nTechnique >= m_Program.techniques.size())
+        m_pDevice = m_nTechnique < m_Program.techniques.size() ? D3DCurrentDevice() : nullptr;
+        if (!m_pDevice)
             return D3DERR_INVALIDCALL;
         const EffectTechnique& technique = m_Program.techniques[m_nTechnique];
         if (pPasses)
