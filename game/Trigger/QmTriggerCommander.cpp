@@ -10,7 +10,7 @@
 
 // A trigger
 
-/// Disabled items and those that the game doesn't know are left out.
+/// Disabled items and actions that the game doesn't know are left out.
 static void AddItem(std::vector<std::unique_ptr<CQmTriggerItem>>& list, std::unique_ptr<CQmTriggerItem> pItem, const CTwTriggerItem& source)
 {
     if (!pItem)
@@ -33,7 +33,10 @@ CQmTrigger::CQmTrigger(const CTwTrigger& trigger) : m_Name(trigger.m_szName)
 
 void CQmTrigger::Reset()
 {
-    m_bActive = m_bReset = true;
+    m_bActive = true;
+    m_bStartsOver = m_bRunning;
+    if (m_bRunning)
+        return;
     m_bLoop = m_bConditionLatched = false;
     for (const auto& pCondition : m_ConditionList)
         pCondition->Reset();
@@ -56,6 +59,42 @@ bool CQmTrigger::CheckConditions()
             return false;
     }
     return m_bConditionLatched = true;
+}
+
+/// The actions may reset and switch any trigger, this one too.
+void CQmTrigger::RunActions()
+{
+    m_bRunning = true;
+    for (const auto& pAction : m_ActionList) {
+        if (!pAction->m_bPending)
+            continue;
+        if (!pAction->Execute())
+            break;
+        pAction->m_bPending = false;
+        if (pAction == m_ActionList.back())
+            Finish();
+    }
+    m_bRunning = false;
+}
+
+void CQmTrigger::Finish()
+{
+    m_bRunning = false;
+    const bool bActive = m_bActive && (m_bStartsOver || m_bLoop);
+    if (m_bStartsOver)
+        Reset();
+    m_bActive = bActive;
+}
+
+void CQmTrigger::Loop(bool bLoop)
+{
+    m_bActive = true;
+    m_bLoop = bLoop;
+    m_bStartsOver = false;
+    for (const auto& pAction : m_ActionList) {
+        pAction->Reset();
+        pAction->m_bPending = true;
+    }
 }
 
 // All triggers
@@ -86,7 +125,7 @@ void CQmTriggerCommander::Process()
         m_nCurrentTrigger = int(i);
         CQmTrigger& trigger = *m_TriggerList[i];
         if (trigger.m_bActive && (trigger.m_bLoop || trigger.CheckConditions()))
-            Run(trigger);
+            trigger.RunActions();
     }
 }
 
@@ -99,23 +138,6 @@ void CQmTriggerCommander::RecordInput()
     for (int i = 0; i < BUTTONS; ++i)
         if (input.GetButton(nBothPads, i))
             m_InputSlot[i] = i;
-}
-
-/// The actions may reset and switch any trigger, this one too.
-void CQmTriggerCommander::Run(CQmTrigger& trigger)
-{
-    trigger.m_bReset = false;
-    for (const auto& pAction : trigger.m_ActionList) {
-        if (!pAction->m_bPending)
-            continue;
-        if (!pAction->Execute())
-            return;
-        if (trigger.m_bReset)
-            continue;   // all of its actions wait for the next time
-        pAction->m_bPending = false;
-        if (pAction == trigger.m_ActionList.back() && !trigger.m_bLoop)
-            trigger.m_bActive = false;
-    }
 }
 
 void CQmTriggerCommander::ResetTrigger(int iTriggerIndex)
@@ -132,27 +154,30 @@ void CQmTriggerCommander::ResetThisTrigger()
 
 void CQmTriggerCommander::LoopThisTrigger(bool bLoop)
 {
-    if (m_nCurrentTrigger == -1)
-        return;
-    CQmTrigger& trigger = *m_TriggerList[m_nCurrentTrigger];
-    trigger.m_bActive = true;
-    trigger.m_bLoop = bLoop;
-    for (const auto& pAction : trigger.m_ActionList) {
-        pAction->Reset();
-        pAction->m_bPending = true;
-    }
-}
-
-void CQmTriggerCommander::ReportMissing(const char* szKind, const char* szName)
-{
-    const std::string report = "The trigger \"" + m_TriggerList[m_nCurrentTrigger]->m_Name + "\" names the " + szKind + " \"" + szName +
-                               "\",\nwhich this map doesn't have.";
-    if (m_Reported.insert(report).second)
-        CQmInterfaceManager::GetInstance()->ShowNotice(report.c_str());
+    if (m_nCurrentTrigger != -1)
+        m_TriggerList[m_nCurrentTrigger]->Loop(bLoop);
 }
 
 void CQmTriggerCommander::ResetAllTriggers()
 {
     for (const auto& pTrigger : m_TriggerList)
-        pTrigger->Reset();
+        if (!pTrigger->IsRunning())
+            pTrigger->Reset();
+}
+
+void CQmTriggerCommander::ReportMissing(const char* szKind, const char* szName)
+{
+    Report(std::string(" names the ") + szKind + " \"" + szName + "\",\nwhich this map doesn't have.");
+}
+
+void CQmTriggerCommander::ReportUnknown(const char* szCondition)
+{
+    Report(std::string(" has the condition ") + szCondition + ",\nwhich no battle knows: it never holds.");
+}
+
+void CQmTriggerCommander::Report(const std::string& what)
+{
+    const std::string report = "The trigger \"" + m_TriggerList[m_nCurrentTrigger]->m_Name + "\"" + what;
+    if (m_Reported.insert(report).second)
+        CQmInterfaceManager::GetInstance()->ShowNotice(report.c_str());
 }

@@ -16,18 +16,25 @@ class CQmTrigger
 public:
     explicit CQmTrigger(const CTwTrigger& trigger);
 
-    void Reset();   // as after loading
+    /// As after loading. If one of its own actions asks, the others have their turn first.
+    void Reset();
     /// true: they hold, or did once since the last reset.
     bool CheckConditions();
+    void RunActions();
+    void Loop(bool bLoop);   // all actions begin again
+    bool IsRunning() const { return m_bRunning; }
 
     bool m_bActive = true;
-    bool m_bLoop = false;    // the actions run again and again, whatever the conditions say
-    bool m_bReset = false;   // by one of its own actions
+    bool m_bLoop = false;   // the actions run again and again, whatever the conditions say
     std::vector<std::unique_ptr<CQmTriggerItem>> m_ConditionList, m_ActionList;
     const std::string m_Name;
 
 private:
+    void Finish();
+
     bool m_bConditionLatched = false;
+    bool m_bRunning = false;      // at this moment
+    bool m_bStartsOver = false;   // after its last action
 };
 
 /// Runs the stage's triggers.
@@ -46,10 +53,11 @@ public:
     void ResetTrigger(int iTriggerIndex);
     void ResetThisTrigger();
     void LoopThisTrigger(bool bLoop);
-    void ResetAllTriggers();
+    void ResetAllTriggers();   // but not the running one, which would never end
 
-    /// Tells the player, once, what the running trigger names and the map doesn't have.
+    // These tell the player, once, what the running trigger names and the map doesn't have, or asks and the game doesn't know.
     void ReportMissing(const char* szKind, const char* szName);
+    void ReportUnknown(const char* szCondition);
 
     /// Buttons pressed since the slots were cleared, while the input is hooked. -1: not pressed.
     int GetInputSlot(int n) const { return m_InputSlot[n]; }
@@ -62,7 +70,7 @@ private:
     static constexpr int BUTTONS = 18;
 
     void RecordInput();
-    void Run(CQmTrigger& trigger);
+    void Report(const std::string& what);
 
     int m_nPeriod;
     int m_nCurrentTrigger = -1;

@@ -8,6 +8,7 @@
 #include "QmUtility.h"
 #include "QmWorld.h"
 #include "TWMapRecords.h"
+#include "TWTriggerManager.h"
 #include "TWTriggerTypes.h"
 #include "twdiagnostics.h"
 
@@ -165,6 +166,24 @@ private:
     int m_nStart = NOT_STARTED, m_nSeconds = 0;
 };
 
+/// Without it the trigger would fire too early.
+class CQmUnknownCondition : public CQmTriggerItem
+{
+public:
+    explicit CQmUnknownCondition(int nType) : m_nType(nType) {}
+
+    bool Check() override
+    {
+        char szName[64];
+        TWTriggerManager::GetConditionName(m_nType, szName);
+        World().m_pTriggerCommander->ReportUnknown(szName);
+        return false;
+    }
+
+private:
+    int m_nType;
+};
+
 const struct
 {
     int nType;
@@ -207,5 +226,5 @@ std::unique_ptr<CQmTriggerItem> CreateTriggerCondition(int nType)
         if (row.nType == nType)
             return std::make_unique<CQmTriggerCondition>(row.pfnCheck);
     TwAssert(false, "0 && \"Not defined condition type\"");
-    return nullptr;
+    return std::make_unique<CQmUnknownCondition>(nType);
 }

@@ -4,5 +4,5 @@
 
 #include <memory>
 
-/// nType: TRIGGER_CONDITION. Null: the game doesn't know it, which is reported.
+/// nType: TRIGGER_CONDITION. One that the game doesn't know is reported, and never holds.
 std::unique_ptr<CQmTriggerItem> CreateTriggerCondition(int nType);

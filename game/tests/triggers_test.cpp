@@ -100,6 +100,39 @@ TEST_F(Triggers, StartEachOtherAndThemselvesAnew)
     EXPECT_EQ(Variable(1), 3);
 }
 
+/// Who starts triggers over doesn't cut short what it waits for itself.
+TEST_F(Triggers, FinishTheirActionsWhateverTheyReset)
+{
+    enum
+    {
+        ALL,
+        THIS,
+        OTHER,
+        AFTER_ALL,
+        AFTER_THIS
+    };
+    CTwTrigger& other = AddTrigger();
+    AddAction(other, ACT_VAR_INCREASE, OTHER, 1);
+    for (const auto& [nReset, nVariable, nAfter] :
+         {std::tuple(ACT_TRIGGER_RESETALL, ALL, AFTER_ALL), std::tuple(ACT_TRIGGER_RESETTHIS, THIS, AFTER_THIS)}) {
+        CTwTrigger& trigger = AddTrigger();
+        if (nReset == ACT_TRIGGER_RESETTHIS)
+            AddCondition(trigger, CON_VAR, THIS, 3, BELOW);
+        AddAction(trigger, ACT_VAR_INCREASE, int(nVariable), 1);
+        AddAction(trigger, nReset);
+        AddAction(trigger, ACT_DELAY, 2);
+        AddAction(trigger, ACT_VAR_INCREASE, int(nAfter), 1);
+    }
+    Start();
+    for (int i = 0; i < 12; ++i)
+        RunTriggers();
+    EXPECT_EQ(Variable(ALL), 1);
+    EXPECT_EQ(Variable(AFTER_ALL), 1);
+    EXPECT_EQ(Variable(OTHER), 2);
+    EXPECT_EQ(Variable(THIS), 3);
+    EXPECT_EQ(Variable(AFTER_THIS), 3);
+}
+
 TEST_F(Triggers, SeeWhatTroopsDo)
 {
     TWMapArea area;
@@ -258,6 +291,32 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
     RunTriggers();
     EXPECT_EQ(TakeConsole(), "");   // once is enough
     EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Triggers, WhatTheGameCannotAskDoesNotHold)
+{
+    CTwTrigger& alone = AddTrigger();
+    alone.SetName("Victory");
+    AddCondition(alone, CON_FORCE_ELIMINATED, 1);
+    AddAction(alone, ACT_MISSION_COMPLETED);
+    CTwTrigger& alternatives = AddTrigger();
+    AddCondition(alternatives, CON_TOTAL_KILL_NUM, 100);
+    AddCondition(alternatives, CON_VAR, 0, 1, EQUAL);
+    alternatives.m_Conditions[0]->m_nGroup = alternatives.m_Conditions[1]->m_nGroup = 1;
+    AddAction(alternatives, ACT_ADD_OBJECTIVE, 1);   // left out
+    AddAction(alternatives, ACT_VAR_SET, 1, 1);
+    TakeConsole();
+    Start();
+    RunTriggers();
+    EXPECT_EQ(CQmWorld::GetInstance()->m_nMissionResult, MISSION_RUNS);
+    EXPECT_EQ(Variable(1), 0);
+    const std::string console = TakeConsole();
+    for (const char* szText : {"\"Victory\"", "CON_FORCE_ELIMINATED", "CON_TOTAL_KILL_NUM"})
+        EXPECT_NE(console.find(szText), std::string::npos) << szText << " in " << console;
+    EXPECT_FALSE(CQmInterfaceManager::GetInstance()->IsCaptionDone());
+    CQmWorld::GetInstance()->SetVariable(0, 1);
+    RunTriggers();
+    EXPECT_EQ(Variable(1), 1);
 }
 
 TEST_F(Triggers, AreMissedWhenTheMapHasNone)
