@@ -3,6 +3,7 @@
 #include "QmInput.h"
 #include "QmPropManager.h"
 #include "QmQuadGrid.h"
+#include "QmTroopAIScript.h"
 #include "SmartPtr.h"
 #include "TWFileManager.h"
 #include "navigationmesh.h"
@@ -42,7 +43,16 @@ struct CQmStageData
     int m_nFrameCount = 0;   // updates, 60 a second
     bool m_bPause = false, m_bPauseWanted = false;
     CQmStageInput m_Input;
+    CSmartPtr m_hCamera[2];   // of the players
     CSmartPtr m_hDebugLiquid;
+
+    // How many there have been: they take turns with what not all can do in each update
+    int m_nUnits = 0, m_nUnitAIs = 0, m_nAITimers = 0;
+    float m_fBodyReach = 0;   // how far from its place the body of any unit may reach
+
+    static constexpr int AI_PATHS = 128;
+    TROOP_AI_DEFINITIONS m_TroopAI;
+    int m_AIPathID[AI_PATHS];   // of the map's paths; -1: none
 
 protected:
     static constexpr int TIME_MARKS = 15;

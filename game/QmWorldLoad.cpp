@@ -36,14 +36,17 @@ std::string FullName(const char* szFile) { return Kernel().GetFullName(szFile); 
 
 }
 
-CQmStageData::CQmStageData() { std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), CQmWorld::INVALID_TIME_MARK); }
+CQmStageData::CQmStageData()
+{
+    std::fill(std::begin(m_TimeMark), std::end(m_TimeMark), CQmWorld::INVALID_TIME_MARK);
+    std::fill(std::begin(m_AIPathID), std::end(m_AIPathID), -1);
+}
 CQmStageData::~CQmStageData() = default;
 CQmStageData& CQmStageData::operator=(CQmStageData&&) = default;
 
 int CQmWorld::LoadStage(const char* szMap, int nPlayers)
 {
     Release();
-    CQmGameObject::ResetSearches();
     m_pTroopManager = std::make_unique<CQmTroopManager>();
     if (!TwAssert(m_pTroopManager->LoadResources(), "0 && \"Troop Init\"") || !LoadMap(szMap)) {
         Release();
@@ -144,8 +147,7 @@ void CQmWorld::LoadNavigationMesh(const char* szMap)
 void CQmWorld::CreateCameras(int nPlayers)
 {
     for (int nPlayer = 0; nPlayer < nPlayers; ++nPlayer) {
-        const CSmartPtr hCamera = CreateGameObject<CQmCameraObject>(nullptr);
-        CQmCameraObject::SetCameraHandle(nPlayer, hCamera);
+        m_hCamera[nPlayer] = CreateGameObject<CQmCameraObject>(nullptr);
         m_nCamera[nPlayer] = CQmCameraObject::GetCamera(nPlayer)->Create(nPlayer, nPlayers == 2, nPlayer);
     }
 }

@@ -18,8 +18,6 @@ constexpr float NEAREST = 300, FARTHEST = 2000;
 constexpr int LOWEST_PITCH = -220, HIGHEST_PITCH = 250;
 const D3DXVECTOR3 UPWARDS(0, 1, 0);
 
-CSmartPtr g_Cameras[2];
-
 CQmInput& Input() { return *CQmInput::GetInstance(); }
 
 void Place(CTwCross& frame, const D3DXVECTOR3& position) { frame.SetPosition(position.x, position.y, position.z); }
@@ -54,16 +52,8 @@ CQmCameraObject::CQmCameraObject(const CTwCross* pFrame)
     : CQmBaseObject(pFrame), m_vEye(m_Cross.GetPosition()), m_vSmoothEye(m_vEye), m_vSteadyPlace(m_vEye)
 {}
 
-CQmCameraObject::~CQmCameraObject()
-{
-    for (CSmartPtr& camera : g_Cameras)
-        if (camera == m_Handle)
-            camera = {};
-}
-
-CSmartPtr CQmCameraObject::GetCameraHandle(int n) { return g_Cameras[n]; }
-CQmCameraObject* CQmCameraObject::GetCamera(int n) { return static_cast<CQmCameraObject*>(ToObject(g_Cameras[n])); }
-void CQmCameraObject::SetCameraHandle(int n, const CSmartPtr& hCamera) { g_Cameras[n] = hCamera; }
+CSmartPtr CQmCameraObject::GetCameraHandle(int n) { return World().m_hCamera[n]; }
+CQmCameraObject* CQmCameraObject::GetCamera(int n) { return static_cast<CQmCameraObject*>(ToObject(World().m_hCamera[n])); }
 
 int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
 {

@@ -10,11 +10,9 @@ class CQmCameraObject : public CQmBaseObject
 {
 public:
     explicit CQmCameraObject(const CTwCross* pFrame = nullptr);
-    ~CQmCameraObject() override;
 
     static CSmartPtr GetCameraHandle(int n);   // 0 and 1; empty: there is none
     static CQmCameraObject* GetCamera(int n);
-    static void SetCameraHandle(int n, const CSmartPtr& hCamera);
 
     /// Returns the engine's camera object.
     int Create(int nCamera, bool bSplit, int nPad);

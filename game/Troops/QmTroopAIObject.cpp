@@ -17,12 +17,8 @@ CSmartPtrList CQmTroopAIObject::s_ObjectMng(40);
 namespace {
 
 constexpr int UPDATES_OF_PASS = 60;
-constexpr int AI_PATHS = 128;
 constexpr int FILTER_BITS = 64;
 constexpr float PATH_END = 200;   // a troop nearer than this has walked the path
-
-int g_AIPathID[AI_PATHS];   // -1: none
-TROOP_AI_DEFINITIONS g_Definitions;
 
 enum Direction
 {
@@ -57,8 +53,8 @@ void ForEachAIPath(int nFirst, int nLast, Function function)
 {
     for (int i = 0; i < World().GetPathCount(); ++i) {
         const TWMapPath& path = *World().GetPath(i);
-        for (int nSlot = std::max(nFirst, 0); nSlot <= std::min(nLast, AI_PATHS - 1); ++nSlot)
-            if (g_AIPathID[nSlot] == path.nID) {
+        for (int nSlot = std::max(nFirst, 0); nSlot <= std::min(nLast, CQmStageData::AI_PATHS - 1); ++nSlot)
+            if (World().m_AIPathID[nSlot] == path.nID) {
                 function(path);
                 break;
             }
@@ -125,16 +121,17 @@ bool CQmTroopAIObject::Init(int nAIID, const CSmartPtr& hTroop)
     m_pGroupData = nullptr;
     if (nAIID == -1)
         return true;
-    TwAssert(!g_Definitions.empty(), "nCnt > 0 && \"AI로딩 안됐음 InitLoadScript()\"");
-    const auto found = std::find_if(g_Definitions.begin(), g_Definitions.end(), [=](const auto& p) { return p->nId == nAIID; });
-    if (TwAssert(found != g_Definitions.end(), "m_pGroupData != NULL && \"Cannot found TROOP AI ID\""))
+    const TROOP_AI_DEFINITIONS& definitions = World().m_TroopAI;
+    TwAssert(!definitions.empty(), "nCnt > 0 && \"AI로딩 안됐음 InitLoadScript()\"");
+    const auto found = std::find_if(definitions.begin(), definitions.end(), [=](const auto& p) { return p->nId == nAIID; });
+    if (TwAssert(found != definitions.end(), "m_pGroupData != NULL && \"Cannot found TROOP AI ID\""))
         m_pGroupData = found->get();
     return true;
 }
 
 // All objects
 
-bool CQmTroopAIObject::LoadScript(const char* szFile) { return LoadTroopAIScript(szFile, g_Definitions); }
+bool CQmTroopAIObject::LoadScript(const char* szFile) { return LoadTroopAIScript(szFile, World().m_TroopAI); }
 
 void CQmTroopAIObject::ProcessAll()
 {
@@ -145,8 +142,6 @@ void CQmTroopAIObject::ProcessAll()
 void CQmTroopAIObject::ReleaseAll()
 {
     s_ObjectMng.ForEach<CQmTroopAIObject>([](CQmTroopAIObject& ai) { delete &ai; });
-    g_Definitions.clear();
-    std::fill_n(g_AIPathID, AI_PATHS, -1);
 }
 
 void CQmTroopAIObject::SwitchDefinition(const CSmartPtr& hTroop, int nAIID)
@@ -167,8 +162,8 @@ void CQmTroopAIObject::EnableAI(const CSmartPtr& hTroop, bool bEnable)
 
 void CQmTroopAIObject::SetAIPath(int nSlot, int nPathID)
 {
-    if (TwAssert(nSlot >= 0 && nSlot < AI_PATHS, "nAIPathID >= 0 && nAIPathID < MAX_AI_PATH_ID"))
-        g_AIPathID[nSlot] = nPathID;
+    if (TwAssert(nSlot >= 0 && nSlot < CQmStageData::AI_PATHS, "nAIPathID >= 0 && nAIPathID < MAX_AI_PATH_ID"))
+        World().m_AIPathID[nSlot] = nPathID;
 }
 
 // One pass

@@ -24,7 +24,7 @@ public:
 
     static bool LoadScript(const char* szFile);   // from AI\Troop; added to those loaded before
     static void ProcessAll();                     // once per update
-    static void ReleaseAll();                     // the scripts too
+    static void ReleaseAll();
     static void SwitchDefinition(const CSmartPtr& hTroop, int nAIID);
     static void EnableAI(const CSmartPtr& hTroop, bool bEnable);
     /// Scripts name the map's paths by slots, which missions fill.

@@ -67,12 +67,10 @@ int GetEngagedCount(const CSmartPtr& hUnit)
     return pCount ? *static_cast<const int*>(pCount) : 0;
 }
 
-int CQmAITimer::s_nStagger = 0;
-
-CQmAITimer::CQmAITimer(int nInterval) : m_nInterval(nInterval), m_nStagger(s_nStagger)
+CQmAITimer::CQmAITimer(int nInterval) : m_nInterval(nInterval)
 {
-    constexpr int nLargestStagger = 60;
-    s_nStagger = s_nStagger < nLargestStagger ? s_nStagger + 1 : 0;
+    constexpr int nStaggers = 61;
+    m_nStagger = World().m_nAITimers++ % nStaggers;
 }
 
 bool CQmAITimer::IsDue(int nTick)

@@ -13,10 +13,8 @@ class CQmAITimer
 public:
     explicit CQmAITimer(int nInterval);
     bool IsDue(int nTick);
-    static void ResetStagger() { s_nStagger = 0; }
 
 private:
-    static int s_nStagger;
     int m_nInterval, m_nStagger, m_nLastTick = 0;
 };
 

@@ -19,8 +19,6 @@ CSmartPtrList CQmUnitAI::s_UnitAIMng(40);
 
 namespace {
 
-unsigned g_nUnits = 0;   // that have got their turn
-
 /// When the n-th unit has its turn, without any order: if one troop's turns always came just before those of another, it would win.
 int GetTurn(unsigned n)
 {
@@ -304,8 +302,6 @@ void CQmUnitAI::Initialize() { ReleaseAll(true); }
 void CQmUnitAI::ReleaseAll(bool)
 {
     s_UnitAIMng.ForEach<CQmUnitAI>([](CQmUnitAI& ai) { delete &ai; });
-    CQmAITimer::ResetStagger();
-    g_nUnits = 0;
 }
 
 void CQmUnitAI::ResetAll()
@@ -321,7 +317,7 @@ bool CQmUnitAI::Load(const char* szFile, const CSmartPtr& hUnit)
         return false;
     m_Name = szFile;
     m_nInterval = nFirstInterval;
-    m_nStagger = GetTurn(g_nUnits++);
+    m_nStagger = GetTurn(World().m_nUnitAIs++);
     auto pScript = CQmUnitAIScript::Load(m_Name);
     const bool bLoaded = pScript != nullptr;
     SetScript(std::move(pScript), hUnit);

@@ -24,23 +24,18 @@ const UNIT_RECORD NO_RECORD{};
 const ASData NO_INFO;
 const ASSignalData NO_SIGNALS;
 
-int g_nNextSearch = 0;   // spreads the units' searches over the updates
-
 }
 
 CQmGameObject::CQmGameObject(const CTwCross* pFrame)
-    : CQmAniObject(pFrame), m_nSearchOffset(g_nNextSearch++ % SEARCH_PERIOD), m_pUnitSOX(&NO_RECORD), m_pSignalData(&NO_SIGNALS),
+    : CQmAniObject(pFrame), m_nSearchOffset(World().m_nUnits++ % SEARCH_PERIOD), m_pUnitSOX(&NO_RECORD), m_pSignalData(&NO_SIGNALS),
       m_pUnitInfo(&NO_INFO), m_nPushCounter(m_nSearchOffset)
 {
     m_vAnchorPos = m_vPrevPos = m_vMoveTarget = GetPosition();
 }
 
-void CQmGameObject::ResetSearches() { g_nNextSearch = 0; }
-
 CQmGameObject::~CQmGameObject()
 {
-    if (CQmWorld::HasInstance())
-        CQmWorld::GetInstance()->RemoveUnitFromGrid(this);
+    World().RemoveUnitFromGrid(this);
     ForgetBodies();
     Kernel().ReleaseAni(m_nAniSet);
     ReleaseData(m_pSignalData, m_pUnitInfo);
@@ -108,7 +103,7 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
         m_vBoxSize = pBox->vMax - pBox->vMin;
     if (const CTwAni* pAni = GetAni()) {
         const float fRoot = m_nUnitKind == UNIT_FLYING ? pAni->GetRootReach() : pAni->GetRootReachAside();   // others stay upright
-        s_fBodyReach = std::max(s_fBodyReach, fRoot + D3DXVec3Length(&m_vBoxSize) / 2);
+        World().m_fBodyReach = std::max(World().m_fBodyReach, fRoot + D3DXVec3Length(&m_vBoxSize) / 2);
     }
 }
 

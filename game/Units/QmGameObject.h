@@ -64,8 +64,6 @@ class CQmGameObject : public CQmAniObject
 public:
     explicit CQmGameObject(const CTwCross* pFrame = nullptr);
 
-    /// To be called when a stage begins, so that its units look around in the same updates each time it is played.
-    static void ResetSearches();
     /// Gives bodies to the units that a cape may touch in this update, before physics moves it.
     static void UpdateBodies();
 
@@ -295,7 +293,6 @@ private:
     ASSignal m_HitSignal;                                  // a copy: the attacker may be gone when the hit is resolved
     std::unique_ptr<CQmSecondJob> m_pSecondJob;
 
-    static float s_fBodyReach;   // how far from its place the body of any unit may reach
 };
 
 /// Null for an empty pair and for a deleted unit. The pair must name a unit.

@@ -69,7 +69,7 @@ void CQmGameObject::UpdateBodies()
             continue;
         wearer.KeepBodies();
         found.clear();
-        World().GetUnitsInRange(wearer.GetPosition(), fCape + fBefore + s_fBodyReach, found);
+        World().GetUnitsInRange(wearer.GetPosition(), fCape + fBefore + World().m_fBodyReach, found);
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
             const D3DXVECTOR3 way = unit.GetPosition() - wearer.GetPosition();

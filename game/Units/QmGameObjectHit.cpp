@@ -25,7 +25,6 @@ float Radians(int nDegrees) { return nDegrees * D3DX_PI / 180; }
 
 }
 
-float CQmGameObject::s_fBodyReach = 0;
 
 bool CQmGameObject::CanBeHitBy(const CSmartPtr& hAttacker)
 {
@@ -109,7 +108,7 @@ void CQmGameObject::FindTouchable(const D3DXVECTOR3 (&pBlades)[4], float fExtens
     const auto [fLeft, fRight] = std::minmax({pBlades[0].x, pBlades[1].x, pBlades[2].x, pBlades[3].x});
     const auto [fFront, fBack] = std::minmax({pBlades[0].z, pBlades[1].z, pBlades[2].z, pBlades[3].z});
     const D3DXVECTOR3 middle((fLeft + fRight) / 2, 0, (fFront + fBack) / 2), position = GetPosition();
-    const float fHalfSize = std::max(fRight - fLeft, fBack - fFront) / 2 + std::abs(fExtension) + s_fBodyReach + 1;
+    const float fHalfSize = std::max(fRight - fLeft, fBack - fFront) / 2 + std::abs(fExtension) + World().m_fBodyReach + 1;
     const float fAside = std::max(std::abs(middle.x - position.x), std::abs(middle.z - position.z));
     if (fAside + fHalfSize < fReach)
         World().GetEnemyUnitsInRange(m_nTeam, middle, fHalfSize, found);

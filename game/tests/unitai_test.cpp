@@ -233,7 +233,7 @@ TEST_F(Scripts, RunAsOftenNearTheSecondPlayer)
     spearman.PlaceOnWorld(9000, 9000);
     Run(300);
     EXPECT_GT(spearman.m_nAIStep, 1);
-    CQmCameraObject::SetCameraHandle(1, CreateGameObject<CQmCameraObject>(nullptr));
+    CQmWorld::GetInstance()->m_hCamera[1] = CreateGameObject<CQmCameraObject>(nullptr);
     CQmCameraObject::GetCamera(1)->Create(1, true, 1);
     CQmCameraObject::GetCamera(1)->SetTarget(spearman.GetHandle());
     Run(300);
