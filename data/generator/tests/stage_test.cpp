@@ -5,6 +5,7 @@
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "TWTriggerManager.h"
+#include "TWTriggerTypes.h"
 #include "testing/testfolder.h"
 #include "twfilestream.h"
 #include "winfile.h"
@@ -51,8 +52,8 @@ TEST_F(StageFiles, TriggersHaveTheirSentences)
         setenv("TARNWELL_LANGUAGE", szLanguage, 1);
         SetCurrentDirectoryA(ToDrivePath(RUN_DIR).c_str());
         TWTriggerManager triggers(true);
-        EXPECT_EQ(triggers.m_ConditionTemplates.size(), 40u) << szLanguage;
-        EXPECT_EQ(triggers.m_ActionTemplates.size(), 217u) << szLanguage;
+        EXPECT_EQ(triggers.m_ConditionTemplates.size(), size_t(CONDITION_COUNT)) << szLanguage;
+        EXPECT_EQ(triggers.m_ActionTemplates.size(), size_t(ACTION_COUNT)) << szLanguage;
         EXPECT_TRUE(triggers.LoadBinary(ToDrivePath(std::string(RUN_DIR) + "/data/map/Greyford.twtrg").c_str()));
         for (const auto& pTrigger : triggers.m_Triggers) {
             for (const auto& pCondition : pTrigger->m_Conditions)
