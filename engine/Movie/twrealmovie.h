@@ -186,7 +186,6 @@ public:
     bool DeletePackage(const char* szName);
     /// Gives the package's items its start time.
     void ApplyPackage(const CRMPackage& package);
-    void ApplyAllPackages();
     CRMRecord* ApplyPackageSlot(const CRMPackage& package, int nItem);   // null: names nothing
     CRMRecord* ResetPackageSlot(const CRMPackage& package, int nItem);
     void LinkPackages();

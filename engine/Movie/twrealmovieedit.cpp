@@ -169,12 +169,6 @@ void CTwRealMovie::ApplyPackage(const CRMPackage& package)
         ApplyPackageSlot(package, i);
 }
 
-void CTwRealMovie::ApplyAllPackages()
-{
-    for (const CRMPackage& package : m_Packages)
-        ApplyPackage(package);
-}
-
 // The whole movie
 
 void CTwRealMovie::SetDataPath(const char* szBase, const char* szDocument)
@@ -226,7 +220,7 @@ CRMObject* CTwRealMovie::PickObjectAtScreen(int nWidth, int nHeight, int x, int 
     HideBox(m_pPickedObject);
     const ScreenPoint point{nWidth, nHeight, x, y, matrix};
     for (const auto& [name, pObject] : m_Objects)
-        if (point.IsNear(pObject->Frame.GetPosition()))
+        if (pObject->StandsByItself() && point.IsNear(pObject->Frame.GetPosition()))
             return m_pPickedObject = pObject.get();
     return nullptr;
 }

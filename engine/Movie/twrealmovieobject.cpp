@@ -267,6 +267,12 @@ void CRMObject::Drop(const D3DXMATRIX* pPlace)
         m_DropPlace = *pPlace;
 }
 
+bool CRMObject::StandsByItself() const
+{
+    const CTwObject* pObject = m_nObject == -1 ? nullptr : Kernel().GetObject(m_nObject);
+    return !m_bDropped && (!pObject || pObject->GetParent() == -1);
+}
+
 void CRMObject::RotateYaw(int nSteps)
 {
     nYaw = (nYaw + nSteps) & 1023;

@@ -88,6 +88,7 @@ public:
     /// Shows it at a place where it was dropped; null: at its own again, which stays as it is.
     void Drop(const D3DXMATRIX* pPlace);
     bool IsDropped() const { return m_bDropped; }
+    bool StandsByItself() const;   // false: another object carries it, or has dropped it
     void RotateYaw(int nSteps);
     void SetYaw(int nSteps);
     bool IsInRect(float fMinX, float fMaxX, float fMinZ, float fMaxZ) const;

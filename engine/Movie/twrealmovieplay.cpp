@@ -241,7 +241,6 @@ void CTwRealMovie::BuildFrameEvents(std::vector<RM_SOUND_EVENT>* pEventPool)
     for (const auto& [name, pEffect] : m_Effects)
         AddEffectEvent(*pEffect, *pEventPool, false);
 
-    ApplyAllPackages();
     for (const CRMPackage& package : m_Packages) {
         if (package.nStartFrame < 0)
             continue;
@@ -249,6 +248,8 @@ void CTwRealMovie::BuildFrameEvents(std::vector<RM_SOUND_EVENT>* pEventPool)
             CRMRecord* const pRecord = item.nUsed ? FindItem(item) : nullptr;
             if (!pRecord)
                 continue;
+            if (pRecord->nStartFrame < 0)   // else it is where the author sees it
+                pRecord->SetStart(package.fStartTime, package.nStartFrame);
             if (item.nType == RM_ITEM_EFFECT)
                 AddEffectEvent(static_cast<CRMEffect&>(*pRecord), *pEventPool, true);
             else

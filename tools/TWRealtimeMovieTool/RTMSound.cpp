@@ -79,6 +79,15 @@ CRTMSoundMap::Result CRTMSoundMap::Load(CRTMSoundManager& manager, const std::st
     return LOADED;
 }
 
+void CRTMSoundMap::Rename(const std::string& oldName, const std::string& newName)
+{
+    auto sound = m_Sounds.extract(oldName);
+    if (sound.empty())
+        return;
+    sound.key() = newName;
+    m_Sounds.insert(std::move(sound));
+}
+
 CRTMSound* CRTMSoundMap::Find(const std::string& name) const
 {
     const auto sound = m_Sounds.find(name);

@@ -60,6 +60,7 @@ public:
         TAKEN         // the name has a sound
     };
     Result Load(CRTMSoundManager& manager, const std::string& name, const std::string& path);
+    void Rename(const std::string& oldName, const std::string& newName);
     bool Remove(const std::string& name) { return m_Sounds.erase(name) != 0; }
     CRTMSound* Find(const std::string& name) const;   // null: none
     void Play(const std::string& name) const;

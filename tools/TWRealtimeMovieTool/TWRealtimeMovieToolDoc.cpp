@@ -353,7 +353,6 @@ void CTWRealtimeMovieToolDoc::LoadMovieSounds()
 
 void CTWRealtimeMovieToolDoc::LoadEffectSounds(const std::vector<RM_SOUND_EVENT>& sounds)
 {
-    m_EffectSounds.Clear();
     for (const RM_SOUND_EVENT& sound : sounds) {
         const CString strPath = GetStartFolder() + "\\Data\\" + sound.pWave->Folder.c_str() + sound.pWave->WaveFile.c_str();
         m_EffectSounds.Load(m_SoundManager, sound.pWave->Name.c_str(), strPath);
@@ -427,6 +426,8 @@ void CTWRealtimeMovieToolDoc::OnToggle(UINT nID)
 {
     bool& bOn = *GetToggle(nID);
     bOn = !bOn;
+    if (&bOn == &m_Scene.m_bBoxes && !bOn)
+        m_bTaken = false;
     if (&bOn == &m_Bridge.m_bCameraView && !bOn)
         m_Scene.SetFieldOfView(m_Scene.GetDefaultFieldOfView());
     ApplyObjectView();
@@ -438,7 +439,6 @@ void CTWRealtimeMovieToolDoc::OnToggle(UINT nID)
 
 void CTWRealtimeMovieToolDoc::ApplyObjectView()
 {
-    m_Bridge.GetMovie()->SetObjectsSelected(m_Scene.m_bBoxes);
     m_Bridge.GetMovie()->SetObjectsBoxCull(m_Scene.m_bCull);
     RM_COMMAND_PARAM param{};
     param.nProperty = 1;
@@ -449,11 +449,6 @@ void CTWRealtimeMovieToolDoc::ApplyObjectView()
 void CTWRealtimeMovieToolDoc::OnUpdateToggle(CCmdUI* pUI) { pUI->SetCheck(*GetToggle(pUI->m_nID)); }
 void CTWRealtimeMovieToolDoc::OnControlHelp() { CRealHelpDlg(AfxGetMainWnd()).DoModal(); }
 
-void CTWRealtimeMovieToolDoc::OnBuildEvents()
-{
-    std::vector<RM_SOUND_EVENT> sounds;
-    m_Bridge.GetMovie()->ClearFrameEvents();
-    m_Bridge.GetMovie()->BuildFrameEvents(&sounds);
-}
+void CTWRealtimeMovieToolDoc::OnBuildEvents() { m_Player.BuildEvents(); }
 
 void CTWRealtimeMovieToolDoc::OnRebuildPanel() { CMainFrame::Get()->m_Objects.Rebuild(); }

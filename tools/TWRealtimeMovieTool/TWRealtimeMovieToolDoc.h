@@ -40,10 +40,12 @@ public:
     bool RenameEntity(const MovieEntity& entity, const CString& strName);           // false: the user was told. Empty: it keeps its name
     std::vector<CString> GetNames(int nKind, const CString& strOwner = {}) const;   // of tracks and keys: their owner's
     std::vector<MovieEntity> GetInsertable(int nKind) const;                        // those without a time yet; of waves, all
-    void SelectEntity(const MovieEntity& entity);                                   // in all panes
+    /// In all panes. What the mouse takes in the 3D view gets a box there.
+    void SelectEntity(const MovieEntity& entity, bool bTaken = false);
     const MovieEntity& GetSelection() const { return m_Selection; }
     CRMObject* GetSelectedObject() const;   // null: none is selected
     CRMEffect* GetSelectedEffect() const;
+    int GetTakenHandle() const;   // in the engine, of the actor or camera that the mouse has taken; -1: none
     /// Takes over what the user entered for a property (PropertyPage.h). A file that was picked comes with its full path.
     bool ApplyProperty(const MovieEntity& entity, UINT nID, const CString& strValue, const CString& strPath = {});
     int GetEventType(const CString& strEffect) const;
@@ -67,13 +69,15 @@ public:
     void OnPlayEnded();   // shows the scene as it is edited again
     bool IsPlaying() const { return m_Player.IsPlaying(); }
     bool MoveSelected(const D3DXVECTOR3& point);   // the object or effect; false: neither is selected
+    bool ShowSelectedAt(const D3DXVECTOR3& point);   // the same while it is dragged, which is no change yet
     void MoveSelectedToView();                     // to the ground in the middle of the picture, if there is any
     bool TurnSelected(int nSteps);
     MovieEntity CreateCameraHere();                 // with a first key at the work camera's place
     bool AddCameraKey(const MovieEntity& camera);   // the same behind the last
     bool UpdateCameraKey(const MovieEntity& key);   // moves it there
     void InsertCameraKey(const MovieEntity& key);   // halfway from the key before
-    void SetKeyTime(const MovieEntity& key);        // the camera reaches it at the cursor's time
+    /// The camera reaches the key at the cursor's time, and all others when it did. false: another key lies between.
+    bool SetKeyTime(const MovieEntity& key);
     void ShowCamera(const MovieEntity& camera);     // or key: the work camera goes there
     MovieEntity CreateLightHere();                  // as the light shines now
     bool CreateArea(float x0, float z0, float x1, float z1);
@@ -116,10 +120,10 @@ private:
     void LinkBoneSignals();
     void PlaceItem(const CRMPackage& package, int nItem);
     void ClearItemTime(const CRMPackage& package, int nItem);
+    void TakeOutOfPackages(const MovieEntity& entity);
     void OnMovieChanged();
     void ForgetRecord(const MovieEntity& entity);
-    int GetSelectedHandle() const;   // of the selected actor or camera in the engine; -1: none
-    void ApplyObjectView();          // boxes, culling and cameras, as the user wants them
+    void ApplyObjectView();   // culling and cameras, as the user wants them
     bool SetRecordName(const MovieEntity& entity, const CString& strName);
 
     // Properties
@@ -129,6 +133,7 @@ private:
     bool ApplyAreaValue(const MovieEntity& area, UINT nID, const CString& strValue);
     bool ApplyPackageItem(const MovieEntity& package, UINT nID, const CString& strValue);
     bool ApplyObjectPart(CRMObject& object, UINT nID, const CString& strValue, const CString& strPath);
+    bool ApplyModelFile(CRMObject& object, UINT nID, const CString& strValue, const CString& strPath);
     static bool CheckFolder(const CString& strPath, UINT nID);   // false: the user was told
     void SetFolder(const MovieEntity& entity, UINT nID, const CString& strPath);
     void OnFieldApplied(const MovieEntity& entity, UINT nID, const CString& strValue, RM_COMMAND_PARAM& param);
@@ -157,6 +162,7 @@ private:
     void ReportMissingWaves(const std::vector<CString>& paths) const;
 
     MovieEntity m_Selection;
+    bool m_bTaken = false;   // by the mouse
     HWND m_hGameView = nullptr;
     CString m_strMapPath;
 };

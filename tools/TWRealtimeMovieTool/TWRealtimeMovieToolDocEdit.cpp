@@ -51,6 +51,13 @@ int GetTargetKind(int nEvent)
     return 0;
 }
 
+/// Of what a package's item names; 0: of nothing.
+int GetItemKind(const CRMPackageItem& item)
+{
+    constexpr int kinds[RM_ITEM_TYPE_COUNT] = {0, ENTITY_EFFECT, ENTITY_WAVE, ENTITY_LIP};
+    return kinds[std::clamp<int>(item.nType, 0, RM_ITEM_TYPE_COUNT - 1)];
+}
+
 /// Records find one another by name. Calls onName for each name that means the entity: the name, whether it comes with that of the
 /// object ("Lip::Actor"), and whose it is.
 template <class Function>
@@ -71,10 +78,9 @@ void ForEachReference(CTwRealMovie& movie, const MovieEntity& entity, Function o
         if (entity.nKind == ENTITY_AREA && (pEffect->nType == RM_EVENT_SET_TROOP || pEffect->nType == RM_EVENT_MOVE_TROOP))
             check(pEffect->SecondName, strUser);
     }
-    constexpr int itemKinds[RM_ITEM_TYPE_COUNT] = {0, ENTITY_EFFECT, ENTITY_WAVE, ENTITY_LIP};
     for (CRMPackage& package : movie.GetPackages())
         for (CRMPackageItem& item : package.Items)
-            if (itemKinds[std::clamp<int>(item.nType, 0, RM_ITEM_TYPE_COUNT - 1)] == entity.nKind)
+            if (GetItemKind(item) == entity.nKind)
                 check(item.Name, CString("Package ") + package.Name.c_str(), true);
     if (!bObject)
         return;
@@ -105,6 +111,8 @@ CMainFrame& Frame() { return *CMainFrame::Get(); }
 void CTWRealtimeMovieToolDoc::OnMovieChanged()
 {
     SetModifiedFlag();
+    if (IsPlaying())
+        m_Player.BuildEvents();
     Frame().m_Property.Refresh();
     Frame().m_Objects.Rebuild();
     if (CWorkDummyView* pWork = Frame().GetWork())
@@ -150,6 +158,8 @@ void CTWRealtimeMovieToolDoc::ForgetRecord(const MovieEntity& entity)
     SelectEntity({});
     if (const CRMRecord* pRecord = m_Bridge.GetRecord(entity))
         m_Pages.RemoveTarget(pRecord);
+    TakeOutOfPackages(entity);
+    ForEachReference(*m_Bridge.GetMovie(), entity, [](auto& name, bool, const CString&) { name = ""; });   // a later namesake is another
     if (const CRMPackage* pPackage = entity.nKind == ENTITY_PACKAGE ? m_Bridge.GetMovie()->FindPackage(entity.strName.c_str()) : nullptr)
         for (int i = 0; i < CRMPackage::ITEM_COUNT; ++i)
             if (pPackage->Items[i].nUsed)
@@ -279,10 +289,10 @@ bool CTWRealtimeMovieToolDoc::RenameEntity(const MovieEntity& entity, const CStr
         Frame().m_Effects.SetEffectName(entity.strName, renamed.strName.c_str());
     else
         Frame().m_Tree.RenameNode(entity, renamed.strName.c_str());
-    if (entity.nKind == ENTITY_OBJECT || entity.nKind == ENTITY_LIP || entity.nKind == ENTITY_WAVE) {   // their sounds are found by name
-        m_TrackSounds.Clear();
-        LoadMovieSounds();
-    }
+    if (entity.nKind == ENTITY_LIP || entity.nKind == ENTITY_WAVE)   // their sounds are found by name
+        m_TrackSounds.Rename(GetFullName(entity), GetFullName(renamed));
+    for (const CString& strLip : GetNames(ENTITY_LIP, entity.nKind == ENTITY_OBJECT ? renamed.strName : CString()))
+        m_TrackSounds.Rename(GetFullName({ENTITY_LIP, strLip, entity.strName}), GetFullName({ENTITY_LIP, strLip, renamed.strName}));
     SelectEntity(renamed);
     OnMovieChanged();
     return true;
@@ -354,11 +364,9 @@ std::vector<MovieEntity> CTWRealtimeMovieToolDoc::GetInsertable(int nKind) const
 
 // Selection
 
-void CTWRealtimeMovieToolDoc::SelectEntity(const MovieEntity& entity)
+void CTWRealtimeMovieToolDoc::SelectEntity(const MovieEntity& entity, bool bTaken)
 {
-    if (const int nHandle = GetSelectedHandle();
-        nHandle != -1 && entity != m_Selection && !m_Scene.m_bBoxes)   // the 3D view showed its box
-        m_pKernel->SendObjectMessage(nHandle, OBJMSG_SHOW_BOX, false);
+    m_bTaken = bTaken || (m_bTaken && entity == m_Selection);
     m_Selection = entity;
     m_Areas.Select(entity.nKind == ENTITY_AREA ? m_Areas.FindByName(entity.strName.c_str()) : nullptr);
     if (const CRMEffect* pEffect = GetSelectedEffect();
@@ -382,8 +390,10 @@ CRMEffect* CTWRealtimeMovieToolDoc::GetSelectedEffect() const
     return m_Selection.nKind == ENTITY_EFFECT ? m_Bridge.GetMovie()->FindEffect(m_Selection.strName.c_str()) : nullptr;
 }
 
-int CTWRealtimeMovieToolDoc::GetSelectedHandle() const
+int CTWRealtimeMovieToolDoc::GetTakenHandle() const
 {
+    if (!m_bTaken)
+        return -1;
     const bool bCamera = m_Selection.nKind == ENTITY_CAMERA || m_Selection.nKind == ENTITY_CAMERA_KEY;
     const CRMCamera* pCamera = bCamera ? m_Bridge.GetMovie()->FindCamera(m_Selection.strName.c_str()) : nullptr;
     const CRMObject* pObject = GetSelectedObject();
@@ -446,6 +456,7 @@ bool CTWRealtimeMovieToolDoc::PlaceSignal(const TIMELINE_SIGNAL& signal, CTimeli
         return false;
     }
     m_Pages = std::move(pages);
+    TakeOutOfPackages(m_Bridge.GetEntity(signal));   // it starts by itself now
     SetStart(signal, nFrame);
     OnMovieChanged();
     return true;
@@ -472,6 +483,14 @@ void CTWRealtimeMovieToolDoc::ClearItemTime(const CRMPackage& package, int nItem
 {
     if (const CRMRecord* pRecord = m_Bridge.GetMovie()->ResetPackageSlot(package, nItem))
         m_Pages.RemoveTarget(pRecord);
+}
+
+void CTWRealtimeMovieToolDoc::TakeOutOfPackages(const MovieEntity& entity)
+{
+    for (CRMPackage& package : m_Bridge.GetMovie()->GetPackages())
+        for (CRMPackageItem& item : package.Items)
+            if (GetItemKind(item) == entity.nKind && GetFullName(entity) == item.Name.c_str())
+                item = {};
 }
 
 bool CTWRealtimeMovieToolDoc::PlaceEntity(const MovieEntity& entity, int nFrame, int nRow)
@@ -548,7 +567,7 @@ void CTWRealtimeMovieToolDoc::CreateTrackAt(const MovieEntity& track, int nFrame
 
 // What the 3D view moves
 
-bool CTWRealtimeMovieToolDoc::MoveSelected(const D3DXVECTOR3& point)
+bool CTWRealtimeMovieToolDoc::ShowSelectedAt(const D3DXVECTOR3& point)
 {
     if (CRMObject* pObject = GetSelectedObject())
         pObject->Frame.SetPosition(point.x, point.y, point.z);
@@ -556,8 +575,17 @@ bool CTWRealtimeMovieToolDoc::MoveSelected(const D3DXVECTOR3& point)
         pEffect->SetPosition(point.x, point.y, point.z);
     else
         return false;
-    OnMovieChanged();
+    Frame().m_Property.Refresh();
+    Redraw();
     return true;
+}
+
+bool CTWRealtimeMovieToolDoc::MoveSelected(const D3DXVECTOR3& point)
+{
+    const bool bMoved = ShowSelectedAt(point);
+    if (bMoved)
+        OnMovieChanged();
+    return bMoved;
 }
 
 void CTWRealtimeMovieToolDoc::MoveSelectedToView()
@@ -599,8 +627,12 @@ bool CTWRealtimeMovieToolDoc::AddCameraKey(const MovieEntity& camera)
     if (!pCamera)
         return false;
     StampKey(*pCamera->AddKey(m_Scene.m_View.Frame.GetMatrix()), m_Scene.m_View);
+    const int nNew = pCamera->GetKeyCount() - 1;
+    if (nNew > 0)
+        pCamera->GetKey(nNew - 1)->nDurationFrames = 0;   // the soonest
     Frame().m_Tree.ShowKeys(camera.strName);
-    SetKeyTime({ENTITY_CAMERA_KEY, camera.strName, "", pCamera->GetKeyCount() - 1});
+    SetKeyTime({ENTITY_CAMERA_KEY, camera.strName, "", nNew});
+    OnMovieChanged();
     return true;
 }
 
@@ -612,7 +644,8 @@ bool CTWRealtimeMovieToolDoc::UpdateCameraKey(const MovieEntity& key)
         return false;
     pCamera->SetKeyFrame(key.nKey, m_Scene.m_View.Frame.GetMatrix());
     StampKey(*pKey, m_Scene.m_View);
-    SetKeyTime(key);
+    SetKeyTime(key);   // else it keeps its time
+    OnMovieChanged();
     return true;
 }
 
@@ -626,22 +659,33 @@ void CTWRealtimeMovieToolDoc::InsertCameraKey(const MovieEntity& key)
 }
 
 /// Each key holds the time that the camera takes to the next one.
-void CTWRealtimeMovieToolDoc::SetKeyTime(const MovieEntity& key)
+bool CTWRealtimeMovieToolDoc::SetKeyTime(const MovieEntity& key)
 {
     CRMCamera* pCamera = m_Bridge.GetMovie()->FindCamera(key.strName.c_str());
     if (!pCamera || !pCamera->GetKey(key.nKey))
-        return;
-    if (key.nKey == 0) {
-        pCamera->fStartTime = GetSeconds(GetCursorFrame());
-    } else {
-        int nBefore = CMoviePlayer::GetShotStart(*pCamera, GetCursorFrame());
-        for (int i = 0; i + 1 < key.nKey; ++i)
-            nBefore += std::max(pCamera->GetKey(i)->nDurationFrames, 0);
+        return false;
+    const auto getWay = [=](int nKey) { return std::max(pCamera->GetKey(nKey)->nDurationFrames, 0); };
+    const bool bFirst = key.nKey == 0, bLast = key.nKey + 1 == pCamera->GetKeyCount();
+    const int nNow = GetCursorFrame();
+    int nTime = CMoviePlayer::GetShotStart(*pCamera, nNow), nBefore = 0;
+    for (int i = 0; i < key.nKey; ++i)
+        nTime = (nBefore = nTime) + getWay(i);
+    const bool bEventStartsIt = bFirst && m_Bridge.GetMovie()->GetCameraEventAt(nNow, pCamera);
+    if (nNow < nBefore || (!bLast && nNow > nTime + getWay(key.nKey)) || bEventStartsIt)
+        return false;
+    const auto setWay = [&](int nKey, int nFrames) {
         RM_COMMAND_PARAM param = MakeParam(key, RMT_KEY_DURATION);
-        param.nValue = key.nKey - 1;
-        m_Bridge.SendMovieCommand(FindCommands(ENTITY_CAMERA_KEY)->nSet, param, std::max(GetCursorFrame() - nBefore, 0));
-    }
+        param.nValue = nKey;
+        m_Bridge.SendMovieCommand(FindCommands(ENTITY_CAMERA_KEY)->nSet, param, nFrames);
+    };
+    if (!bLast)
+        setWay(key.nKey, nTime + getWay(key.nKey) - nNow);
+    if (bFirst)
+        pCamera->fStartTime = GetSeconds(nNow);
+    else
+        setWay(key.nKey - 1, nNow - nBefore);
     OnMovieChanged();
+    return true;
 }
 
 void CTWRealtimeMovieToolDoc::ShowCamera(const MovieEntity& camera)

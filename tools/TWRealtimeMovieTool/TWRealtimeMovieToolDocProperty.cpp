@@ -27,8 +27,6 @@ const CTWRealtimeMovieToolDoc::FieldRow* CTWRealtimeMovieToolDoc::FindField(UINT
 {
     static constexpr FieldRow fields[] = {
         {PROPERTY_OBJECT_NAME, 1, 0, FIELD_RENAME},
-        {PROPERTY_SKIN, 1, RMT_SKIN, FIELD_TEXT},
-        {PROPERTY_ANIMATION, 1, RMT_ANI_FILE, FIELD_TEXT},
         {PROPERTY_OBJECT_PLACE, 3, RMT_X, FIELD_REAL},
         {PROPERTY_OBJECT_YAW, 1, RMT_YAW, FIELD_WHOLE},
         {PROPERTY_LINKED_OBJECT, 10, RMT_LINKED_OBJECT, FIELD_SLOT},
@@ -96,8 +94,10 @@ static int ToWhole(UINT nID, const CString& strValue)
 /// A movie names its files by where they lie in the data folder, and its map by its name alone.
 bool CTWRealtimeMovieToolDoc::CheckFolder(const CString& strPath, UINT nID)
 {
-    const CString strData = GetStartFolder() + (nID == PROPERTY_MAP_FILE ? "\\Data\\Map\\" : "\\Data\\");
-    if (strPath.empty() || _strnicmp(strPath.c_str(), strData.c_str(), strData.size()) == 0)
+    const bool bMap = nID == PROPERTY_MAP_FILE;
+    const CString strData = GetStartFolder() + (bMap ? "\\Data\\Map\\" : "\\Data\\");
+    if (strPath.empty() ||
+        (_strnicmp(strPath.c_str(), strData.c_str(), strData.size()) == 0 && (!bMap || strPath.rfind('\\') < strData.size())))
         return true;
     AfxMessageBox((strPath + "\nThe movie would not find this file again. Copy it into its folder first:\n" + strData).c_str(),
                   MB_ICONWARNING);
@@ -115,6 +115,17 @@ static bool IsCarriedBy(const CRMObject& carrier, const CRMObject& object)
                 pLinked && std::find(carried.begin(), carried.end(), pLinked) == carried.end())
                 carried.push_back(pLinked);
     return std::find(carried.begin(), carried.end(), &object) != carried.end();
+}
+
+/// One hand holds a thing.
+static void TakeFromCarriers(const CRMObject& thing)
+{
+    for (const auto& [name, pObject] : CTWRTMEngineBridge::GetMovie()->GetObjects())
+        for (CRMName& linked : pObject->LinkedObjects)
+            if (strcmp(linked, thing.Name) == 0) {
+                pObject->UnlinkObject(thing.GetHandle());
+                linked = "";
+            }
 }
 
 bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID, const CString& strValue, const CString& strPath)
@@ -141,6 +152,10 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
             CMainFrame::Get()->m_Property.Refresh();
             return false;
         }
+        if (pLinked)
+            TakeFromCarriers(*pLinked);
+        if (nID == PROPERTY_SKIN || nID == PROPERTY_ANIMATION)
+            return ApplyModelFile(*pObject, nID, strValue, strPath);
     }
     CRMEffect* pEffect = entity.nKind == ENTITY_EFFECT ? m_Bridge.GetMovie()->FindEffect(entity.strName.c_str()) : nullptr;
     if (pEffect && nID == PROPERTY_EFFECT_TARGET) {
@@ -204,11 +219,7 @@ void CTWRealtimeMovieToolDoc::SetFolder(const MovieEntity& entity, UINT nID, con
     const CString strFolder = GetRelativeFolder(strPath);
     CRMObject* pObject = movie.FindObject((entity.IsTrack() ? entity.strOwner : entity.strName).c_str());
     CRMLip* pLip = pObject && entity.nKind == ENTITY_LIP ? pObject->FindLip(entity.strName.c_str()) : nullptr;
-    if (pObject && nID == PROPERTY_SKIN)
-        pObject->SkinFolder = strFolder.c_str();
-    else if (pObject && nID == PROPERTY_ANIMATION)
-        pObject->AniFolder = strFolder.c_str();
-    else if (pLip && (nID == PROPERTY_LIP_FILE || pLip->LipFile.IsEmpty()))
+    if (pLip && (nID == PROPERTY_LIP_FILE || pLip->LipFile.IsEmpty()))
         pLip->Folder = strFolder.c_str();
     else if (CRMWave* pWave = nID == PROPERTY_WAVE_FILE ? movie.FindWave(entity.strName.c_str()) : nullptr)
         pWave->Folder = strFolder.c_str();
@@ -225,10 +236,8 @@ void CTWRealtimeMovieToolDoc::OnFieldApplied(const MovieEntity& entity, UINT nID
         param.nProperty = nProperty;
         m_Bridge.SendMovieCommand(nSet, param, nValue);
     };
-    if (nID == PROPERTY_SKIN || nID == PROPERTY_ANIMATION || nID == PROPERTY_CAMERA_FILE) {
+    if (nID == PROPERTY_CAMERA_FILE) {
         repeat(RMT_RELOAD);
-        movie.SyncData();
-        ApplyObjectView();
     } else if (nID >= PROPERTY_LINKED_OBJECT && nID < PROPERTY_PART && entity.nKind == ENTITY_OBJECT) {
         repeat(RMT_LINK);
     } else if (nID == PROPERTY_WAVE_FILE || nID == PROPERTY_LIP_WAVE || nID == PROPERTY_LIP_FILE) {
@@ -324,22 +333,49 @@ bool CTWRealtimeMovieToolDoc::ApplyPackageItem(const MovieEntity& package, UINT 
     if (!pPackage || nItem >= CRMPackage::ITEM_COUNT)
         return false;
     CRMPackageItem& item = pPackage->Items[nItem];
+    if (item.nUsed)
+        ClearItemTime(*pPackage, nItem);   // it gets it back if it still belongs here
     if (nID < PROPERTY_ITEM_TYPE) {
         item.nUsed = atoi(strValue.c_str()) != 0;
     } else if (nID < PROPERTY_ITEM_NAME) {
         const int nType = FindName(RM_ITEM_NAMES, strValue);
-        if (nType == RM_ITEM_NONE) {
-            ClearItemTime(*pPackage, nItem);
+        if (nType == RM_ITEM_NONE)
             item = {};
-        }
         item.nType = nType;
     } else {
-        ClearItemTime(*pPackage, nItem);
         item.Name = strValue.c_str();
         if (strValue.empty())
             item.nUsed = 0;
     }
     PlaceItem(*pPackage, nItem);
+    OnMovieChanged();
+    return true;
+}
+
+/// What cannot be loaded leaves the actor as he is.
+bool CTWRealtimeMovieToolDoc::ApplyModelFile(CRMObject& object, UINT nID, const CString& strValue, const CString& strPath)
+{
+    const bool bSkin = nID == PROPERTY_SKIN;
+    CRMName &name = bSkin ? object.SkinName : object.AniName, &folder = bSkin ? object.SkinFolder : object.AniFolder;
+    const CString strFolder = strPath.empty() ? folder.c_str() : GetRelativeFolder(strPath), strFile = strFolder + strValue;
+    {
+        const CTwFolder data("Data");
+        const bool bNone = strValue.empty() && !bSkin;   // he stands still
+        const bool bExists = !strValue.empty() && RMFileExists(strFile);
+        const int nSlot = !bExists ? -1 : bSkin ? m_pKernel->ShareSkin(strFile.c_str()) : m_pKernel->LoadAni(-1, strFile.c_str(), false);
+        if (!bNone && nSlot < 0) {
+            AfxMessageBox((strFile + "\nThe file is missing or damaged. The object keeps what it has.").c_str(), MB_ICONWARNING);
+            CMainFrame::Get()->m_Property.Refresh();
+            return false;
+        }
+        name = strValue.c_str();
+        folder = strFolder.c_str();
+        object.Recreate();
+        if (nSlot >= 0)
+            bSkin ? m_pKernel->ReleaseSkin(nSlot) : m_pKernel->ReleaseAni(nSlot);
+    }
+    m_Bridge.GetMovie()->SyncData();
+    ApplyObjectView();
     OnMovieChanged();
     return true;
 }

@@ -325,5 +325,13 @@ void CTWRTMWorkTree::OnRemoveAll()
 
 void CTWRTMWorkTree::OnSelectView() { CTWRealtimeMovieToolDoc::Get()->ShowCamera(GetEntity(m_hTarget)); }
 void CTWRTMWorkTree::OnInsertKey() { CTWRealtimeMovieToolDoc::Get()->InsertCameraKey(GetEntity(m_hTarget)); }
-void CTWRTMWorkTree::OnUpdateKeyTime() { CTWRealtimeMovieToolDoc::Get()->SetKeyTime(GetEntity(m_hTarget)); }
+
+void CTWRTMWorkTree::OnUpdateKeyTime()
+{
+    if (!CTWRealtimeMovieToolDoc::Get()->SetKeyTime(GetEntity(m_hTarget)))
+        AfxMessageBox("The camera cannot be at this point when the cursor is.\nIts points keep their order, and where an event films with it, the "
+                      "first one begins with the event.",
+                      MB_ICONWARNING);
+}
+
 void CTWRTMWorkTree::OnToggleAlpha() { CTWRealtimeMovieToolDoc::Get()->ToggleTranslucent(GetEntity(m_hTarget)); }

@@ -66,12 +66,30 @@ POINT CGridProgressWnd::HitCell(POINT point) const
     return {(point.x - LEFT) / COLUMN, (point.y - TOP) / ROW};
 }
 
-int CGridProgressWnd::GetCellFrame(POINT cell) const { return m_Work.GetFrame() - GetCursor() + cell.x; }
+CGridProgressWnd::Place CGridProgressWnd::GetPlace(POINT cell) const
+{
+    return cell.x == -1 ? Place() : Place{m_Work.GetFrame() - GetCursor() + int(cell.x), int(cell.y)};
+}
+
+CGridProgressWnd::Place CGridProgressWnd::GetSelected() const
+{
+    const bool bSeen = m_Selected.nFrame / FRAMES_PER_SECOND == m_Work.GetFrame() / FRAMES_PER_SECOND;
+    return bSeen || GetDoc().IsPlaying() ? m_Selected : Place();
+}
 
 const TIMELINE_SIGNAL* CGridProgressWnd::GetSelectedSignal() const
 {
-    const int nFrame = GetCellFrame(m_Cell);
-    return m_Cell.x == -1 ? nullptr : GetDoc().m_Pages.GetSignal(nFrame / FRAMES_PER_SECOND, m_Cell.x, m_Cell.y);
+    const Place place = GetSelected();
+    return place.nFrame == -1
+               ? nullptr
+               : GetDoc().m_Pages.GetSignal(place.nFrame / FRAMES_PER_SECOND, place.nFrame % FRAMES_PER_SECOND, place.nRow);
+}
+
+void CGridProgressWnd::OnPageTurned(int nOldFrame, int nNewFrame)
+{
+    const int nOldPage = nOldFrame / FRAMES_PER_SECOND;
+    if (m_Selected.nFrame != -1 && m_Selected.nFrame / FRAMES_PER_SECOND == nOldPage && !GetDoc().IsPlaying())
+        m_Selected.nFrame += (nNewFrame / FRAMES_PER_SECOND - nOldPage) * FRAMES_PER_SECOND;
 }
 
 // Drawing
@@ -98,8 +116,8 @@ void CGridProgressWnd::OnPaint()
         return;
     DrawCells(dc, client);
     DrawSignals(dc);
-    if (m_Cell.x != -1) {
-        const RECT cell = GetCellRect(m_Cell);
+    if (m_Selected.nFrame != -1 && m_Selected.nFrame / FRAMES_PER_SECOND == m_Work.GetFrame() / FRAMES_PER_SECOND) {
+        const RECT cell = GetCellRect({m_Selected.nFrame % FRAMES_PER_SECOND, m_Selected.nRow});
         dc.DrawFocusRect({cell.left + 1, cell.top + 2, cell.right, cell.bottom + 1});
     }
 }
@@ -143,7 +161,7 @@ void CGridProgressWnd::Seek(int nFrame) { m_Work.SeekToCursor(nFrame); }
 
 void CGridProgressWnd::SetCursorColumn(int nColumn)
 {
-    m_Cell = {-1, -1};
+    m_Selected = {};
     Seek(m_Work.GetFrame() + (std::clamp(nColumn, 0, m_nColumns - 1) - GetCursor()) * m_nUnit);
 }
 
@@ -176,11 +194,11 @@ void CGridProgressWnd::OnLButtonDown(UINT, POINT point)
         return DragCursor();
     if (PressTrack(point))
         return;
-    const POINT cell = HitCell(point);
-    if (cell.x == -1)
+    const Place place = GetPlace(HitCell(point));
+    if (place.nFrame == -1)
         return;
-    const bool bAgain = cell.x == m_Cell.x && cell.y == m_Cell.y;
-    m_Cell = cell;
+    const bool bAgain = place == m_Selected;
+    m_Selected = place;
     Invalidate(false);
     if (const TIMELINE_SIGNAL* pSignal = GetSelectedSignal()) {
         GetDoc().SelectSignal(*pSignal);
@@ -192,6 +210,7 @@ void CGridProgressWnd::OnLButtonDown(UINT, POINT point)
 
 void CGridProgressWnd::DragSignal(POINT start)
 {
+    const Place from = m_Selected;
     bool bMoved = false, bReleased = false;
     POINT end = start;
     RunDragLoop(this, [&](const MSG& msg) {
@@ -206,10 +225,11 @@ void CGridProgressWnd::DragSignal(POINT start)
     });
     ::SetCursor(IDC_ARROW);
     const POINT cell = HitCell(end);
-    if (!bReleased || !bMoved || cell.x == -1 || (cell.x == m_Cell.x && cell.y == m_Cell.y))
+    const Place to = {from.nFrame - from.nFrame % FRAMES_PER_SECOND + int(cell.x), int(cell.y)};   // on its page, whatever plays by now
+    if (!bReleased || !bMoved || cell.x == -1 || to == from)
         return;
-    if (GetDoc().MoveSignal(GetCellFrame(m_Cell), m_Cell.y, GetCellFrame(cell), cell.y))
-        m_Cell = cell;
+    if (GetDoc().MoveSignal(from.nFrame, from.nRow, to.nFrame, to.nRow))
+        m_Selected = to;
     Invalidate(false);
 }
 
@@ -219,7 +239,7 @@ void CGridProgressWnd::OnRButtonDown(UINT, POINT point)
     if (IsInside(GetMarkerRect(), point))
         return;
     if (const POINT cell = HitCell(point); cell.x != -1)
-        m_Cell = cell;
+        m_Selected = GetPlace(cell);
     else
         PressTrack(point);
     Invalidate(false);
@@ -229,9 +249,9 @@ void CGridProgressWnd::OnRButtonDown(UINT, POINT point)
     menus.LoadMenu(IDR_GRID_MENU);
     CMenu menu = *menus.GetSubMenu(0);
     const auto gray = [&](UINT nCommand) { menu.EnableMenuItem(nCommand, MF_GRAYED); };
-    if (m_Cell.x == -1 || GetSelectedSignal())
+    if (GetSelected().nFrame == -1 || GetSelectedSignal())
         gray(ID_EVENT_INSERT);
-    if (m_Cell.x == -1)
+    if (GetSelected().nFrame == -1)
         gray(ID_EVENT_CREATE);
     if (!GetSelectedSignal()) {
         gray(ID_EVENT_REMOVE);
@@ -260,21 +280,22 @@ void CGridProgressWnd::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 
 // Signals
 
-bool CGridProgressWnd::AddEventAtCursor(const MovieEntity& entity)
+bool CGridProgressWnd::AddEvent(const MovieEntity& entity, const Place& place)
 {
-    const bool bPlaced = m_Cell.x != -1 && GetDoc().PlaceEntity(entity, GetCellFrame(m_Cell), m_Cell.y);
+    const bool bPlaced = place.nFrame != -1 && GetDoc().PlaceEntity(entity, place.nFrame, place.nRow);
     Invalidate(false);
     return bPlaced;
 }
 
 bool CGridProgressWnd::CreateEffectEvent(int nType)
 {
-    if (m_Cell.x == -1)
+    const Place place = GetSelected();
+    if (place.nFrame == -1)
         return false;
     const MovieEntity effect = GetDoc().CreateEntity(ENTITY_EFFECT);
     if (nType != 0)
         GetDoc().SetEventType(effect.strName, nType);
-    AddEventAtCursor(effect);
+    AddEvent(effect, place);
     GetDoc().SelectEntity(effect);
     return true;
 }
@@ -283,21 +304,22 @@ void CGridProgressWnd::RemoveSelectedSignal()
 {
     if (!GetSelectedSignal())
         return;
-    if (!GetDoc().RemoveSignal(GetCellFrame(m_Cell), m_Cell.y))
+    if (!GetDoc().RemoveSignal(m_Selected.nFrame, m_Selected.nRow))
         AfxMessageBox("Selected signal does not exist. Failed to delete.");
     Invalidate(false);
 }
 
 void CGridProgressWnd::OnMenuMoveEvent()
 {
-    if (m_Cell.x == -1) {
+    const Place place = GetSelected();
+    if (place.nFrame == -1) {
         AfxMessageBox("오브젝트를 선택한 커서의 위치가 잘 못 되었습니다.");
         return;
     }
     CMoveEventDlg dialog(this);
-    dialog.m_nPosition = GetCellFrame(m_Cell);
+    dialog.m_nPosition = place.nFrame;
     if (GetSelectedSignal() && dialog.DoModal() == IDOK)
-        GetDoc().MoveSignal(GetCellFrame(m_Cell), m_Cell.y, dialog.m_nPosition, 0);
+        GetDoc().MoveSignal(place.nFrame, place.nRow, dialog.m_nPosition, 0);
     Invalidate(false);
 }
 
@@ -326,6 +348,7 @@ void CGridProgressWnd::OnInsertEvent()
     std::vector<CString> kindNames;
     for (const auto& kind : kinds)
         kindNames.push_back(kind.szName);
+    const Place place = GetSelected();   // the movie may play on while the user chooses
     const CString strKind = Choose(this, "Event list", kindNames);
     for (const auto& kind : kinds) {
         if (strKind != kind.szName)
@@ -336,20 +359,17 @@ void CGridProgressWnd::OnInsertEvent()
             names.push_back(GetFullName(entity));
         const auto chosen = std::find(names.begin(), names.end(), Choose(this, kind.szTitle, names));
         if (chosen != names.end())
-            AddEventAtCursor(entities[size_t(chosen - names.begin())]);
+            AddEvent(entities[size_t(chosen - names.begin())], place);
     }
 }
 
 void CGridProgressWnd::OnCreateEvent()
 {
+    const Place place = GetSelected();
     const CString strKind = Choose(this, "Create Event list", {"Act", "Face", "Bone", "Effect", "Package"});
-    if (strKind == "Effect") {
-        CreateEffectEvent(0);
-        return;
-    }
     MovieEntity created;
-    if (strKind == "Package") {
-        created = GetDoc().CreateEntity(ENTITY_PACKAGE);
+    if (strKind == "Effect" || strKind == "Package") {
+        created = GetDoc().CreateEntity(strKind == "Effect" ? ENTITY_EFFECT : ENTITY_PACKAGE);
     } else if (!strKind.empty()) {
         const CString strObject = Choose(this, "Object list", GetDoc().GetNames(ENTITY_OBJECT));
         if (!strObject.empty())
@@ -357,6 +377,6 @@ void CGridProgressWnd::OnCreateEvent()
     }
     if (created.strName.empty())
         return;
-    AddEventAtCursor(created);
+    AddEvent(created, place);
     GetDoc().SelectEntity(created);
 }

@@ -24,6 +24,8 @@ public:
     /// A new event in the selected cell; false: none is selected.
     bool CreateEffectEvent(int nType);
     void RemoveSelectedSignal();
+    /// The selected cell goes along with the page that the user turns. A playing movie leaves it where it is.
+    void OnPageTurned(int nOldFrame, int nNewFrame);
 
 private:
     void OnPaint();
@@ -43,9 +45,16 @@ private:
     void DragCursor();
     void DragSignal(POINT start);
     void Seek(int nFrame);
-    int GetCellFrame(POINT cell) const;
+    /// A cell by its frame, counted from the start of the movie.
+    struct Place
+    {
+        int nFrame = -1, nRow = -1;   // -1: none
+        bool operator==(const Place&) const = default;
+    };
+    Place GetPlace(POINT cell) const;   // on the page that is seen now
+    Place GetSelected() const;          // none while the user can't know of it
     const TIMELINE_SIGNAL* GetSelectedSignal() const;
-    bool AddEventAtCursor(const MovieEntity& entity);   // false: no cell is selected, or there is no such record
+    bool AddEvent(const MovieEntity& entity, const Place& place);   // false: no place, or there is no such record
     CTWRealtimeMovieToolDoc& GetDoc() const;
     void DrawCells(CDC& dc, RECT client) const;
     void DrawSignals(CDC& dc) const;
@@ -56,5 +65,5 @@ private:
     COLORREF m_nGround;
     CBitmap m_Marker;
     CImageList m_Signals;
-    POINT m_Cell = {-1, -1};   // selected
+    Place m_Selected;
 };

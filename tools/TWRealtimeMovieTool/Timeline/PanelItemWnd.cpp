@@ -12,7 +12,6 @@ namespace {
 
 constexpr int BAR = 17;   // width of the scroll bars
 constexpr int TRACK_HEIGHT = 20;
-constexpr int EXTENT = 18000;   // pixels of the time axis
 constexpr UINT IDC_HORIZONTAL = 100, IDC_VERTICAL = 101;
 constexpr int TRACK_ENTITIES[] = {ENTITY_ACT, ENTITY_LIP, ENTITY_FACE, ENTITY_BONE};
 constexpr COLORREF PENS[] = {RGB(255, 192, 192), RGB(139, 139, 0), RGB(30, 144, 255), RGB(128, 128, 240)};
@@ -31,6 +30,27 @@ int GetLength(const CRMLip& lip)
     return keys.empty() ? 0 : int(keys.back().fEnd * FRAMES_PER_SECOND);
 }
 
+/// The longest go to the back, and each that lies over others begins a little lower.
+void Stack(std::vector<CPanelItemWnd::Bar>& bars)
+{
+    using Bar = CPanelItemWnd::Bar;
+    std::stable_sort(bars.begin(), bars.end(), [](const Bar& a, const Bar& b) { return a.nLength > b.nLength; });
+    const auto getEnd = [](const Bar& bar) {
+        constexpr int nShortest = 6;   // as it is drawn
+        return bar.pTrack->nStartFrame + std::max(bar.nLength, nShortest);
+    };
+    int nHighest = 1;
+    for (auto bar = bars.begin(); bar != bars.end(); ++bar) {
+        for (auto below = bars.begin(); below != bar; ++below)
+            if (bar->pTrack->nStartFrame < getEnd(*below) && below->pTrack->nStartFrame < getEnd(*bar))
+                bar->nTop = std::max(bar->nTop, below->nTop + 1);
+        nHighest = std::max(nHighest, bar->nTop);
+    }
+    constexpr int nMostStep = 5;
+    for (Bar& bar : bars)
+        bar.nTop = std::min(bar.nTop * std::clamp((TRACK_HEIGHT - 5) / nHighest, 1, nMostStep), TRACK_HEIGHT - 5);
+}
+
 template <class T>
 std::vector<CPanelItemWnd::Bar> CollectBars(const CRMObject& object, const CRMRecords<T>& records, int nKind)
 {
@@ -38,6 +58,7 @@ std::vector<CPanelItemWnd::Bar> CollectBars(const CRMObject& object, const CRMRe
     for (const auto& [strName, pTrack] : records)
         if (pTrack->nStartFrame >= 0)
             bars.push_back({pTrack.get(), {nKind, strName, object.Name.c_str()}, std::max(GetLength(*pTrack), 0)});
+    Stack(bars);
     return bars;
 }
 
@@ -107,7 +128,7 @@ RECT CPanelItemWnd::GetBarRect(int nRow, int nTrack, const Bar& bar) const
     constexpr int nNarrowest = 3;
     const int x = LABEL_WIDTH - m_nScrollX + ToPixels(bar.pTrack->nStartFrame);
     const int y = nRow * GetRowHeight() - m_nScrollY + (ShowsAll() ? nTrack * TRACK_HEIGHT : 0);
-    return {x, y, x + std::max(ToPixels(bar.nLength), nNarrowest), y + TRACK_HEIGHT - 1};
+    return {x, y + bar.nTop, x + std::max(ToPixels(bar.nLength), nNarrowest), y + TRACK_HEIGHT - 1};
 }
 
 void CPanelItemWnd::Rebuild()
@@ -124,7 +145,7 @@ void CPanelItemWnd::ShowTracks(int nTracks)
 
 void CPanelItemWnd::SetMarker(int nFrame)
 {
-    m_nMarker = std::clamp(nFrame, 0, ToFrames(EXTENT));
+    m_nMarker = std::clamp(nFrame, 0, CWorkDummyView::LENGTH - 1);
     Invalidate(false);
     UpdateWindow();
 }
@@ -221,7 +242,7 @@ void CPanelItemWnd::UpdateBars()
         info.nPos = nPosition;
         bar.SetScrollInfo(info);
     };
-    update(m_Horizontal, EXTENT, content.right - LABEL_WIDTH, m_nScrollX);
+    update(m_Horizontal, ToPixels(CWorkDummyView::LENGTH), content.right - LABEL_WIDTH, m_nScrollX);
     update(m_Vertical, nHeight, content.bottom, m_nScrollY);
 }
 
@@ -253,7 +274,7 @@ static int GetScrolled(UINT nCode, int nPosition, int nNow, int nLine, int nPage
     case SB_TOP:
         return 0;
     case SB_BOTTOM:
-        return EXTENT;
+        return INT32_MAX;   // as far as it goes
     default:
         return nNow;
     }
@@ -279,7 +300,6 @@ bool CPanelItemWnd::OnMouseWheel(UINT, int nDelta, POINT)
 
 CRMTrack* CPanelItemWnd::Press(POINT point)
 {
-    constexpr int nMargin = 3;
     SetFocus();
     m_Selected = {};
     m_strObject.clear();
@@ -293,15 +313,14 @@ CRMTrack* CPanelItemWnd::Press(POINT point)
     for (int nTrack = 0; nTrack < TRACKS && point.x >= LABEL_WIDTH; ++nTrack) {
         if (!ShowsAll() && nTrack != m_nTracks)
             continue;
-        for (const Bar& bar : GetBars(object, nTrack)) {
-            const RECT rect = GetBarRect(nRow, nTrack, bar);
-            if (point.x < rect.left || point.x >= rect.right || point.y < rect.top + nMargin || point.y >= rect.bottom - nMargin)
-                continue;
-            m_Selected = bar.entity;
-            CTWRealtimeMovieToolDoc::Get()->SelectEntity(bar.entity);
-            SetFocus();
-            return bar.pTrack;
-        }
+        const std::vector<Bar> bars = GetBars(object, nTrack);
+        const auto bar = std::find_if(bars.rbegin(), bars.rend(), [&](const Bar& b) { return IsInside(GetBarRect(nRow, nTrack, b), point); });
+        if (bar == bars.rend())
+            continue;
+        m_Selected = bar->entity;
+        CTWRealtimeMovieToolDoc::Get()->SelectEntity(bar->entity);
+        SetFocus();
+        return bar->pTrack;
     }
     return nullptr;
 }
@@ -316,7 +335,7 @@ void CPanelItemWnd::DragBar(CRMTrack* pTrack, POINT start)
 {
     constexpr int nThreshold = 2;
     const int nStart = pTrack->nStartFrame;
-    bool bMoved = false;
+    bool bMoved = false, bReleased = false;
     RunDragLoop(this, [&](const MSG& msg) {
         const int nWay = msgmap::PointOf(msg.lParam).x - start.x;
         bMoved = bMoved || std::abs(nWay) > nThreshold;
@@ -325,12 +344,14 @@ void CPanelItemWnd::DragBar(CRMTrack* pTrack, POINT start)
             pTrack->SetStartFrame(std::max(nStart + ToFrames(nWay), 0));
             Invalidate(false);
         }
+        bReleased = msg.message == WM_LBUTTONUP;
         return true;
     });
     ::SetCursor(IDC_ARROW);
     const int nEnd = pTrack->nStartFrame;
     pTrack->SetStartFrame(nStart);
-    if (bMoved)
+    Invalidate(false);
+    if (bMoved && bReleased)
         CTWRealtimeMovieToolDoc::Get()->SetTrackStart(m_Selected, nEnd);
 }
 

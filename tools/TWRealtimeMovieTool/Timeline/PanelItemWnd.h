@@ -33,9 +33,10 @@ public:
     {
         CRMTrack* pTrack;
         MovieEntity entity;
-        int nLength;   // frames
+        int nLength;    // frames
+        int nTop = 0;   // pixels below the row's top: where several lie over each other, each is seen
     };
-    /// Of one kind of track, those that have a place in time.
+    /// Of one kind of track, those that have a place in time, in the order in which they are drawn.
     static std::vector<Bar> GetBars(const CRMObject& object, int nTrack);
     RECT GetBarRect(int nRow, int nTrack, const Bar& bar) const;
 

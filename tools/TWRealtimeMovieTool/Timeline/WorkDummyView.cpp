@@ -40,7 +40,8 @@ void CWorkDummyView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 
 void CWorkDummyView::SetFrame(int nFrame)
 {
-    m_nFrame = (nFrame % LENGTH + LENGTH) % LENGTH;
+    const int nOldFrame = std::exchange(m_nFrame, (nFrame % LENGTH + LENGTH) % LENGTH);
+    m_Frames.OnPageTurned(nOldFrame, m_nFrame);
     for (CGridProgressWnd* pStrip : {&m_Minutes, &m_Seconds, &m_Frames}) {
         pStrip->Invalidate(false);
         pStrip->UpdateWindow();   // at once: a playing movie leaves no idle time

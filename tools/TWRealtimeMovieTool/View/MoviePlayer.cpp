@@ -28,13 +28,9 @@ void CMoviePlayer::Join()
 void CMoviePlayer::Play(HWND hGameView, int nFrame)
 {
     Stop();
-    std::vector<RM_SOUND_EVENT> sounds;
-    CTwRealMovie* pMovie = CTWRTMEngineBridge::GetMovie();
-    pMovie->ResetPlayback();
-    pMovie->ClearFrameEvents();
-    pMovie->BuildFrameEvents(&sounds);
-    pMovie->SyncData();
-    m_Doc.LoadEffectSounds(sounds);
+    m_Doc.m_EffectSounds.Clear();
+    BuildEvents();
+    CTWRTMEngineBridge::GetMovie()->SyncData();
     m_nFrame = nFrame;
     m_Fired.clear();
     m_bPlaying = true;
@@ -48,6 +44,15 @@ void CMoviePlayer::Play(HWND hGameView, int nFrame)
         }
         SetEvent(m_hEnded);
     });
+}
+
+void CMoviePlayer::BuildEvents()
+{
+    std::vector<RM_SOUND_EVENT> sounds;
+    CTwRealMovie* pMovie = CTWRTMEngineBridge::GetMovie();
+    pMovie->ClearFrameEvents();
+    pMovie->BuildFrameEvents(&sounds);
+    m_Doc.LoadEffectSounds(sounds);
 }
 
 void CMoviePlayer::Stop()
@@ -64,7 +69,7 @@ void CMoviePlayer::Stop()
 
 void CMoviePlayer::PlayFrame()
 {
-    if (!m_bPlaying || m_bInFrame)
+    if (!m_bPlaying || m_bInFrame || m_nPauses > 0)
         return;
     m_bInFrame = true;
     ProcessFiredEvents();
@@ -81,6 +86,7 @@ void CMoviePlayer::PlayFrame()
     ShowTime();
     if (m_Doc.m_Bridge.m_bCameraView)
         m_Doc.m_Scene.ShowStatus();
+    ::RedrawWindow(CMainFrame::Get()->m_hWnd, nullptr, nullptr, RDW_UPDATENOW | RDW_ALLCHILDREN);   // no idle time is left for edits
     const bool bEnd = CTWRTMEngineBridge::GetMovie()->CheckEndOfMovie(GetSeconds(m_nFrame)) || m_nFrame + 1 == CWorkDummyView::LENGTH;
     if (bEnd)
         Stop();

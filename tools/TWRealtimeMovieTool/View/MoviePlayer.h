@@ -23,9 +23,22 @@ public:
     void Play(HWND hGameView, int nFrame);
     void Stop();
     bool IsPlaying() const { return m_bPlaying; }
+    /// The movie waits as long as this lives: while the user answers, what he saw when he was asked stays.
+    class Pause
+    {
+    public:
+        explicit Pause(CMoviePlayer& player) : m_Player(player) { ++m_Player.m_nPauses; }
+        ~Pause() { --m_Player.m_nPauses; }
+        Pause(const Pause&) = delete;
+        Pause& operator=(const Pause&) = delete;
+
+    private:
+        CMoviePlayer& m_Player;
+    };
     /// The game view's answer to UWM_PLAY_FRAME.
     void PlayFrame();
     void Seek(int nFrame);   // shows the movie there
+    void BuildEvents();      // what starts in which frame, after an edit
     void Draw();             // the present frame once more
     int GetFrame() const { return m_nFrame; }
     /// Where the camera's way begins in the shot that it films at the frame; its own time when no event has used it yet.
@@ -60,6 +73,7 @@ private:
     std::vector<std::pair<int, std::string>> m_Fired;   // frame and name
     std::atomic<bool> m_bPlaying = false;
     bool m_bInFrame = false;
+    int m_nPauses = 0;
     int m_nFrame = 0;
     CQmEventCamera m_Follower;   // follows the paths of the movie's cameras
     CQmFrameTimer m_Timer{FRAMES_PER_SECOND};

@@ -250,6 +250,25 @@ void CMovieScene::PlaceObjects(int nFrame)
     if (HidesFilmScreen() && !m_bFog)
         GetCamera()->SetViewRange(NO_FOG, NO_FOG);
     HideNearCameras();
+    ShowBoxes();
+}
+
+/// Around all actors when the author wants them, and around what the mouse has taken.
+void CMovieScene::ShowBoxes() const
+{
+    CTwRealMovie& movie = *CTWRTMEngineBridge::GetMovie();
+    const auto show = [](int nObject, bool bShow) {
+        if (nObject != -1)
+            Kernel().SendObjectMessage(nObject, OBJMSG_SHOW_BOX, bShow);
+    };
+    movie.SetObjectsSelected(m_bBoxes);
+    for (const auto& [name, pCamera] : movie.GetCameras())
+        show(pCamera->GetHandle(), false);
+    if (m_Doc.IsPlaying())
+        return;
+    for (const RM_SELECTION& selected : m_Doc.m_Group)
+        show(selected.pObject ? selected.pObject->GetHandle() : -1, true);
+    show(m_Doc.GetTakenHandle(), true);
 }
 
 /// Fades and fog of the movie would hide what is edited.

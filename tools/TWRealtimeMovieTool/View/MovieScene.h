@@ -58,6 +58,7 @@ public:
 private:
     void LoadTerrain();
     void PlaceObjects(int nFrame);
+    void ShowBoxes() const;
     bool HidesFilmScreen() const;
     void HideNearCameras() const;
     void DrawOverlays() const;

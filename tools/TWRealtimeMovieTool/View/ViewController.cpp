@@ -7,7 +7,6 @@
 #include "intbox3frustum.h"
 #include "twcamera.h"
 #include "twobject.h"
-#include "twobjectmessages.h"
 #include <cfloat>
 #include <cstdlib>
 
@@ -23,12 +22,13 @@ bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
     CViewCamera moves;
     moves.m_fSpeed = scene.GetCameraSpeed();
     moves.m_nBothButtons = CViewCamera::BOTH_ROLL;
-    const CViewCamera::Changed changed = moves.OnMouseMove(scene.m_View.Frame, scene.m_Light, nFlags, delta);
+    const MovieEntity& selection = Doc().GetSelection();
+    CRMLight* const pLight = selection.nKind == ENTITY_LIGHT ? Doc().m_Bridge.GetMovie()->FindLight(selection.strName.c_str()) : nullptr;
+    CTwCross& light = pLight ? pLight->Frame : scene.m_Light;   // a playing movie may show another one
+    const CViewCamera::Changed changed = moves.OnMouseMove(scene.m_View.Frame, light, nFlags, delta);
     if (changed == CViewCamera::LIGHT) {
-        const MovieEntity& selection = Doc().GetSelection();
-        if (CRMLight* pLight =
-                selection.nKind == ENTITY_LIGHT ? Doc().m_Bridge.GetMovie()->FindLight(selection.strName.c_str()) : nullptr) {
-            pLight->Frame = scene.m_Light;
+        scene.m_Light = light;
+        if (pLight) {
             Doc().SetModifiedFlag();
             CMainFrame::Get()->m_Property.Refresh();
         }
@@ -82,7 +82,11 @@ bool CViewController::DragOnGround(POINT start, int nThreshold, const std::funct
 
 namespace {
 
-bool Ask(const char* szQuestion) { return AfxMessageBox(szQuestion, MB_YESNO | MB_ICONQUESTION) == IDYES; }
+bool Ask(const char* szQuestion)
+{
+    const CMoviePlayer::Pause pause(CTWRealtimeMovieToolDoc::Get()->m_Player);
+    return AfxMessageBox(szQuestion, MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
 
 SIZE GetView(CTWRealtimeMovieToolDoc& doc) { return doc.m_Scene.GetViewSize(); }
 
@@ -95,7 +99,7 @@ const CRMObject* FindBody(CTWRealtimeMovieToolDoc& doc, POINT point)
     for (const auto& [name, pObject] : doc.m_Bridge.GetMovie()->GetObjects()) {
         CTwObject* pModel = Kernel().GetObject(pObject->GetHandle());
         TwOBB box;
-        if (!pModel || pModel->GetParent() != -1 || !pModel->GetBox(&box) || !TestRayOBB(ray.vOrigin, ray.vDirection, box))
+        if (!pModel || !pObject->StandsByItself() || !pModel->GetBox(&box) || !TestRayOBB(ray.vOrigin, ray.vDirection, box))
             continue;
         const D3DXVECTOR3 way = box.vCenter - ray.vOrigin;
         if (D3DXVec3Length(&way) < fNearest) {
@@ -120,12 +124,6 @@ bool PlaceByKey(CTWRealtimeMovieToolDoc& doc, UINT nKey, POINT mouse, int nKind,
     }
     return true;
 }
-/// Shows the box around what the mouse has hit; the next pick takes it away.
-void Highlight(int nObject)
-{
-    if (nObject != -1)
-        Kernel().SendObjectMessage(nObject, OBJMSG_SHOW_BOX, true);
-}
 
 constexpr const char* ASK_OBJECT = "선택한 위치에 새로운 오브젝트를 생성합니다.";
 constexpr const char* ASK_EFFECT = "선택한 위치에 새로운 Effect를 생성합니다.";
@@ -146,12 +144,14 @@ public:
         CRMCamera* pCamera = Doc().m_Bridge.GetMovie()->PickCameraKey(vPoint, nKey);
         if (!pCamera)
             return false;
+        const D3DXVECTOR3 vBefore = vPoint;
         const float fAbove = vPoint.y - fGround;
-        Doc().SelectEntity({ENTITY_CAMERA_KEY, pCamera->Name.c_str(), "", nKey});
-        Highlight(pCamera->GetHandle());   // after the last selection's box went, which may be the same camera's
+        Doc().SelectEntity({ENTITY_CAMERA_KEY, pCamera->Name.c_str(), "", nKey}, true);
         if (DragOnGround(point, THRESHOLD, [&](const D3DXVECTOR3& v) { pCamera->SetKeyPosition(nKey, v.x, v.y + fAbove, v.z); })) {
             Doc().SetModifiedFlag();
             CMainFrame::Get()->m_Property.Refresh();
+        } else {
+            pCamera->SetKeyPosition(nKey, vBefore.x, vBefore.y, vBefore.z);
         }
         return true;
     }
@@ -203,15 +203,20 @@ public:
     {
         if (!Pick(point))
             return false;
-        if (const CRMObject* pObject = nFlags & MK_CONTROL ? Doc().GetSelectedObject() : nullptr) {
-            const D3DXVECTOR3 start = pObject->Frame.GetPosition();
-            Drag(point, THRESHOLD, [&](POINT mouse) { Doc().MoveSelected({start.x, start.y + float(point.y - mouse.y), start.z}); });
-        } else {
-            POINT foot = point;   // an actor who is taken by the head stays in the hand there
-            if (const CRMObject* pTaken = Doc().GetSelectedObject())
-                ProjectToView(*Doc().m_Scene.GetCamera(), pTaken->Frame.GetPosition(), GetView(Doc()), foot);
-            DragOnGround(point, THRESHOLD, [](const D3DXVECTOR3& v) { Doc().MoveSelected(v); }, {foot.x - point.x, foot.y - point.y});
-        }
+        const CRMObject* pObject = Doc().GetSelectedObject();
+        const D3DXVECTOR3 start = pObject ? pObject->Frame.GetPosition() : Doc().GetSelectedEffect()->Frame.GetPosition();
+        D3DXVECTOR3 place = start;
+        const auto show = [&](const D3DXVECTOR3& v) { Doc().ShowSelectedAt(place = v); };
+        POINT foot = point;   // an actor who is taken by the head stays in the hand there
+        if (pObject)
+            ProjectToView(*Doc().m_Scene.GetCamera(), start, GetView(Doc()), foot);
+        const bool bMoved = pObject && nFlags & MK_CONTROL
+                                ? Drag(point, THRESHOLD, [&](POINT mouse) { show({start.x, start.y + float(point.y - mouse.y), start.z}); })
+                                : DragOnGround(point, THRESHOLD, show, {foot.x - point.x, foot.y - point.y});
+        if (bMoved)
+            Doc().MoveSelected(place);
+        else
+            Doc().ShowSelectedAt(start);
         return true;
     }
 
@@ -240,8 +245,7 @@ protected:
             pObject = FindBody(Doc(), point);
         if (!pObject)
             return false;
-        Highlight(pObject->GetHandle());
-        Doc().SelectEntity({ENTITY_OBJECT, pObject->Name.c_str()});
+        Doc().SelectEntity({ENTITY_OBJECT, pObject->Name.c_str()}, true);
         return true;
     }
     static const D3DXMATRIX& GetMatrix() { return *Doc().m_Scene.GetCamera()->GetViewProjectionMatrix(); }
@@ -336,12 +340,25 @@ public:
         D3DXVECTOR3 last;
         if (!Doc().m_Scene.PickTerrain(point, last) || !IsOnGroup(point))
             return false;
-        DragOnGround(point, AREA_THRESHOLD, [&](const D3DXVECTOR3& v) {
+        std::vector<D3DXVECTOR3> before;
+        for (const RM_SELECTION& selected : Doc().m_Group)
+            before.push_back(GetFrame(selected).GetPosition());
+        bool bDragged = false;
+        const bool bMoved = DragOnGround(point, AREA_THRESHOLD, [&](const D3DXVECTOR3& v) {
             Movie().MoveSelection(Doc().m_Group, v.x - last.x, v.z - last.z, GetGround());
-            OnMoved();
+            Movie().RefreshCameraKeys();
             last = v;
+            bDragged = true;
         });
-        Doc().ReleaseGroup();
+        if (bMoved || !bDragged) {
+            if (bMoved)
+                OnMoved();
+            Doc().ReleaseGroup();
+            return true;
+        }
+        for (size_t i = 0; i < before.size(); ++i)
+            GetFrame(Doc().m_Group[i]).SetPosition(before[i].x, before[i].y, before[i].z);
+        Movie().RefreshCameraKeys();
         return true;
     }
 
@@ -382,13 +399,14 @@ private:
         return [](float x, float z) { return TerrainHeightAt(x, z, Doc().m_Map.m_File.m_Height); };
     }
 
+    static CTwCross& GetFrame(const RM_SELECTION& selected) { return selected.pObject ? selected.pObject->Frame : selected.pKey->Frame; }
+
     static bool IsOnGroup(POINT point)
     {
         constexpr int nNear = 30;
         for (const RM_SELECTION& selected : Doc().m_Group) {
             POINT at;
-            const CTwCross& frame = selected.pObject ? selected.pObject->Frame : selected.pKey->Frame;
-            if (ProjectToView(*Doc().m_Scene.GetCamera(), frame.GetPosition(), GetView(Doc()), at) && std::abs(at.x - point.x) < nNear &&
+            if (ProjectToView(*Doc().m_Scene.GetCamera(), GetFrame(selected).GetPosition(), GetView(Doc()), at) && std::abs(at.x - point.x) < nNear &&
                 std::abs(at.y - point.y) < nNear)
                 return true;
         }
