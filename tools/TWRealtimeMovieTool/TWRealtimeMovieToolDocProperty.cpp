@@ -364,6 +364,7 @@ bool CTWRealtimeMovieToolDoc::ApplyModelFile(CRMObject& object, UINT nID, const 
         const bool bExists = !strValue.empty() && RMFileExists(strFile);
         const int nSlot = !bExists ? -1 : bSkin ? m_pKernel->ShareSkin(strFile.c_str()) : m_pKernel->LoadAni(-1, strFile.c_str(), false);
         if (!bNone && nSlot < 0) {
+            TwClearAssertText();   // the next lines tell it
             AfxMessageBox((strFile + "\nThe file is missing or damaged. The object keeps what it has.").c_str(), MB_ICONWARNING);
             CMainFrame::Get()->m_Property.Refresh();
             return false;

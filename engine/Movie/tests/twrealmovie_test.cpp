@@ -561,6 +561,49 @@ TEST_F(RealMovie, CamerasKeepTheirKeysTogether)
     EXPECT_EQ(cut.nDurationFrames, 140) << "the event lasts as long as the way";
 }
 
+/// Files end, are shorter than expected, or go.
+TEST_F(RealMovie, WhatFilesDoNotHoldStandsStill)
+{
+    CTwBoneKeyTrack way;
+    way.AddPositionKey({0, {0, 10, 0}});
+    way.AddPositionKey({40, {400, 10, 0}});
+    TwSaveStream("data/RealMovie/Ride.bc", [&](CTwDataStream& stream) {
+        const D3DXMATRIX matrices[2] = {};
+        const TwBonePose pose;
+        stream.Write(matrices, sizeof matrices, 4);
+        stream.Write(&pose, sizeof pose, 4);
+        stream.WriteValue(0);
+        return way.Write(&stream);
+    });
+    CRMCamera& camera = *Movie().InsertCamera("Ride");
+    camera.Frame.SetPosition(7, 0, 0);
+    camera.BoneFolder = "RealMovie\\";
+    const auto getPlace = [&](const char* szFile, int nFrame) {
+        Movie().ExecuteCommand(RM_CMD_SET_CAMERA, Param(RMT_CAMERA_FILE, "Ride"), ToValue(szFile));
+        Movie().ExecuteCommand(RM_CMD_SET_CAMERA, Param(RMT_RELOAD, "Ride"), 0);
+        D3DXMATRIX place;
+        camera.GetBoneCameraMatrix(&place, nFrame);
+        return place._41;
+    };
+    EXPECT_FLOAT_EQ(getPlace("Ride.bc", 100), 400) << "at its end, also when no other frame was seen before";
+    EXPECT_FLOAT_EQ(getPlace("Ride.bc", 20), 200);
+    EXPECT_FLOAT_EQ(getPlace("Gone.bc", 20), 7);
+
+    FillMovie();
+    Movie().AllocateData();
+    CRMObject& warden = *Movie().FindObject("Warden");
+    EXPECT_EQ(warden.UpdateLips(30), 1);
+    Movie().ExecuteCommand(RM_CMD_SET_LIP, Param(RMT_LIP_FILE, "Warden", "Line"), ToValue("Gone.ltf"));
+    EXPECT_EQ(warden.UpdateLips(30), 0);
+
+    CRMAct& act = *warden.FindAct("Point");
+    const int nWhole = act.GetPlayFrames();
+    act.nEndFrame = nWhole + 200;   // as a file may hold it
+    EXPECT_EQ(act.GetPlayFrames(), nWhole);
+    Movie().ExecuteCommand(RM_CMD_SET_ACT, Param(RMT_ACT_END, "Warden", "Point"), nWhole + 200);
+    EXPECT_LT(act.nEndFrame, nWhole);
+}
+
 TEST_F(RealMovie, CommandsNameAndChangeRecords)
 {
     char szName[64];

@@ -1,0 +1,496 @@
+#include "fixture.h"
+#include "twobject.h"
+#include <algorithm>
+
+/// What the user edits, and what the playing movie leaves alone.
+class MovieEdits : public MovieTool
+{
+protected:
+    static HWND GetView() { return static_cast<CTWRealtimeMovieToolView*>(CMainFrame::Get()->GetActiveView())->GetGameView().m_hWnd; }
+    static CGridProgressWnd& Frames() { return CMainFrame::Get()->GetWork()->GetFrames(); }
+
+    /// Where a place of the world is seen.
+    POINT At(float x, float z)
+    {
+        return m_pProgram->Run([=] {
+            POINT point{};
+            ProjectToView(*Doc().m_Scene.GetCamera(), {x, 0, z}, Doc().m_Scene.GetViewSize(), point);
+            return point;
+        });
+    }
+    POINT Cell(int nColumn, int nRow)
+    {
+        return Middle(m_pProgram->Run([=] { return Frames().GetCellRect({nColumn, nRow}); }));
+    }
+    void PlayTo(int nFrame)
+    {
+        if (!m_pProgram->Run([] { return Doc().IsPlaying(); }))
+            m_pProgram->Command(ID_PLAY);
+        EXPECT_TRUE(m_pProgram->WaitFor([=] { return Doc().GetCursorFrame() >= nFrame; }));
+    }
+    /// Presses, moves, and gives up before the button comes up.
+    void DragAndCancel(HWND hWnd, POINT start, POINT end, bool bEscape)
+    {
+        m_pProgram->Press(hWnd, start.x, start.y);
+        m_pProgram->Move(hWnd, (start.x + end.x) / 2, (start.y + end.y) / 2, MK_LBUTTON);
+        m_pProgram->Move(hWnd, end.x, end.y, MK_LBUTTON);
+        if (bEscape)
+            m_pProgram->Key(VK_ESCAPE);
+        else
+            m_pProgram->Press(hWnd, end.x, end.y, MK_RBUTTON);
+        if (!bEscape)
+            m_pProgram->Release(hWnd, end.x, end.y, MK_RBUTTON);
+        m_pProgram->Release(hWnd, end.x, end.y);
+    }
+    static MovieEntity AddEvent(int nType, int nFrame, const char* szArea = "")
+    {
+        const MovieEntity event = Doc().CreateEntity(ENTITY_EFFECT);
+        Doc().SetEventType(event.strName, nType);
+        Movie().FindEffect(event.strName.c_str())->SecondName = szArea;
+        EXPECT_TRUE(Doc().PlaceEntity(event, nFrame, 0));
+        return event;
+    }
+    static MovieEntity AddSoldier(const char* szSkin = "Spearman1.skin")
+    {
+        const MovieEntity actor = Doc().CreateEntity(ENTITY_OBJECT);
+        const CString strFolder = GetStartFolder() + "\\Data\\char\\Soldier\\";
+        Doc().ApplyProperty(actor, PROPERTY_SKIN, szSkin, strFolder + szSkin);
+        Doc().ApplyProperty(actor, PROPERTY_ANIMATION, "Soldier.ta", strFolder + "Soldier.ta");
+        return actor;
+    }
+};
+
+TEST_F(MovieEdits, WhileItPlaysTheUsersChoiceCounts)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hView = program.Run(GetView), hFrames = program.Run([] { return Frames().m_hWnd; });
+    program.Run([] {
+        Doc().CreateArea(1000, 3000, 2000, 4000);
+        Doc().CreateArea(5000, 3000, 6000, 4000);
+        AddEvent(RM_EVENT_SET_TROOP, 25, "Area01");
+        AddEvent(RM_EVENT_NONE, 30);    // NewEffect001
+        AddEvent(RM_EVENT_NONE, 70);    // in the same column, a page later
+        AddEvent(RM_EVENT_NONE, 110);   // and once more
+        Doc().SelectEntity({ENTITY_AREA, "Area00"});
+    });
+    const auto getFrame = [&](const char* szEffect) { return program.Run([=] { return Movie().FindEffect(szEffect)->nStartFrame; }); };
+
+    // the movie shows the other area while he drags his
+    program.Command(ID_MODE_AREA);
+    const POINT start = At(1500, 3500), end = At(2500, 3500);
+    program.Command(ID_PLAY);
+    program.Press(hView, start.x, start.y);
+    program.Move(hView, start.x + 20, start.y, MK_LBUTTON);
+    PlayTo(26);
+    program.Move(hView, end.x, end.y, MK_LBUTTON);
+    program.Release(hView, end.x, end.y);
+    EXPECT_NEAR(program.Run([] { return Doc().m_Areas.FindByName("Area00")->x0; }), 2000, 60);
+    EXPECT_EQ(program.Run([] { return Doc().m_Areas.FindByName("Area01")->x0; }), 5000);
+    EXPECT_EQ(program.Run([] { return Doc().m_Areas.GetSelected()->szName; }), std::string("Area00"));
+
+    // the page turns between the click and the key
+    program.Command(ID_STOP);
+    program.Command(ID_REWIND);
+    program.Click(hFrames, Cell(30, 0).x, Cell(30, 0).y);
+    PlayTo(41);
+    program.Key(VK_DELETE);
+    program.Command(ID_STOP);
+    EXPECT_EQ(getFrame("NewEffect001"), -1);
+    EXPECT_EQ(getFrame("NewEffect002"), 70);
+    EXPECT_EQ(getFrame("NewEffect003"), 110);
+    program.Command(ID_REWIND);
+    program.Click(hFrames, Cell(5, 3).x, Cell(5, 3).y);
+    PlayTo(41);
+    program.Key('E');
+    program.Command(ID_STOP);
+    EXPECT_EQ(getFrame("NewEffect004"), 5);
+
+    // and while the mouse holds an event
+    program.Command(ID_REWIND);
+    for (int i = 0; i < 2; ++i) {
+        if (i == 1)
+            program.Command(ID_PLAY);
+        program.Press(hFrames, Cell(5, 3).x, Cell(5, 3).y);
+        if (i == 0)
+            program.Release(hFrames, Cell(5, 3).x, Cell(5, 3).y);
+    }
+    program.Move(hFrames, Cell(12, 3).x, Cell(12, 3).y, MK_LBUTTON);
+    EXPECT_TRUE(program.WaitFor([] { return Doc().GetCursorFrame() > 41; }));
+    program.Move(hFrames, Cell(15, 3).x, Cell(15, 3).y, MK_LBUTTON);
+    program.Release(hFrames, Cell(15, 3).x, Cell(15, 3).y);
+    program.Command(ID_STOP);
+    EXPECT_EQ(getFrame("NewEffect004"), 15);
+}
+
+TEST_F(MovieEdits, WhatIsAskedWhileItPlaysIsAboutThatMoment)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hView = program.Run(GetView);
+    program.Click(hView, 300, 200);
+    PlayTo(10);
+    int nAsked = 0, nAnswered = 0;
+    program.Run([&] {
+        const CMoviePlayer::Pause pause(Doc().m_Player);
+        nAsked = Doc().GetCursorFrame();
+        MSG msg;
+        for (const DWORD nEnd = GetTickCount() + 200; GetTickCount() < nEnd;)
+            if (PeekMessage(&msg, 0, 0, 0, PM_REMOVE))
+                DispatchMessage(&msg);
+        nAnswered = Doc().GetCursorFrame();
+    });
+    EXPECT_EQ(nAsked, nAnswered);
+    PlayTo(nAsked + 2);
+    program.Command(ID_STOP);
+}
+
+TEST_F(MovieEdits, CancelledDragsChangeNothing)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hView = program.Run(GetView);
+    program.Run([] {
+        for (const float x : {5000.0f, 5400.0f}) {
+            Doc().SelectEntity(Doc().CreateEntity(ENTITY_OBJECT));
+            Doc().MoveSelected({x, 0, 5000});
+        }
+        Doc().CreateTrackAt({ENTITY_ACT, "", AddSoldier().strName}, 80, 1);
+        Doc().m_Scene.m_View.Frame.SetPosition(2000, 15000, 0);
+        const MovieEntity camera = Doc().CreateCameraHere();
+        Movie().FindCamera(camera.strName.c_str())->SetKeyPosition(0, 2000, 50, 5000);
+        Doc().m_Scene.ResetCamera();
+        Doc().m_Scene.Draw(0);
+    });
+    const auto getState = [&] {
+        return program.Run([] {
+            std::string state;
+            for (const auto& [name, pObject] : Movie().GetObjects())
+                state += std::to_string(pObject->Frame.GetPosition().x) + ' ';
+            const CRMCamera& camera = *Movie().GetCameras().begin()->second;
+            state += std::to_string(camera.Frame.m_Position.x) + ' ' + std::to_string(camera.GetKey(0)->Frame.m_Position.x) + ' ';
+            return state + std::to_string(Movie().FindObject("NewObject002")->FindAct("NewAct000")->nStartFrame);
+        });
+    };
+    CPanelItemWnd& items = *program.Run([] { return &CMainFrame::Get()->m_Objects.GetItems(); });
+    program.Run([&] { ::MoveWindow(items.GetParent()->m_hWnd, 0, 0, 900, 200, true); });
+    const RECT bar = program.Run([&] { return items.GetBarRect(2, 0, CPanelItemWnd::GetBars(*Movie().FindObject("NewObject002"), 0).at(0)); });
+    const auto expectNoChange = [&](HWND hWnd, POINT start, POINT end, const char* szWhat) {
+        const std::string before = getState();
+        for (const bool bEscape : {true, false}) {
+            program.Run([] { Doc().SetModifiedFlag(false); });
+            DragAndCancel(hWnd, start, end, bEscape);
+            EXPECT_EQ(getState(), before) << szWhat << bEscape;
+            EXPECT_FALSE(program.Run([] { return Doc().IsModified(); })) << szWhat << bEscape;
+        }
+        program.Drag(hWnd, {start, Middle({start.x, start.y, end.x, end.y}), end});
+        EXPECT_NE(getState(), before) << szWhat << " that is not cancelled";
+        EXPECT_TRUE(program.Run([] { return Doc().IsModified(); })) << szWhat;
+    };
+    expectNoChange(hView, At(2000, 5000), At(3000, 5500), "camera point");
+    program.Command(ID_MODE_OBJECT);
+    expectNoChange(hView, At(5000, 5000), At(4000, 6000), "actor");
+    program.Command(ID_MODE_SELECT);
+    program.Drag(hView, {At(3500, 4500), At(5000, 5000), At(6000, 6500)});
+    expectNoChange(hView, At(4000, 6000), At(4500, 6500), "group");
+    program.Boxes();
+    expectNoChange(program.Run([&] { return items.m_hWnd; }), {bar.left + 5, Middle(bar).y}, {bar.left + 60, Middle(bar).y}, "bar");
+}
+
+TEST_F(MovieEdits, EachBarIsSeenAndTaken)
+{
+    GuiProgram& program = *m_pProgram;
+    CPanelItemWnd& items = *program.Run([] { return &CMainFrame::Get()->m_Objects.GetItems(); });
+    program.Run([&] {
+        const CString strActor = AddSoldier().strName;
+        ::MoveWindow(items.GetParent()->m_hWnd, 0, 0, 900, 200, true);
+        for (const int nRepeat : {1, 1, 5, 1, 1})   // the long one is the third by name
+            Doc().CreateTrackAt({ENTITY_ACT, "", strActor}, nRepeat > 1 ? 60 : 80, 1);
+        Doc().ApplyProperty({ENTITY_ACT, "NewAct002", strActor}, PROPERTY_ACT_REPEAT, "5");
+    });
+    const HWND hItems = program.Run([&] { return items.m_hWnd; });
+    for (int i = 0; i < 5; ++i) {
+        const auto [rect, strName] = program.Run([&] {
+            const CPanelItemWnd::Bar bar = CPanelItemWnd::GetBars(*Movie().FindObject("NewObject000"), 0).at(size_t(i));
+            return std::pair(items.GetBarRect(0, 0, bar), bar.entity.strName);
+        });
+        program.Click(hItems, rect.left + 12, rect.top + 1);   // which no other bar covers
+        EXPECT_EQ(program.Run([] { return Doc().GetSelection().strName; }), strName) << i;
+    }
+}
+
+TEST_F(MovieEdits, ANamesakeOfWhatWasRemovedIsNew)
+{
+    m_pProgram->Run([] {
+        const MovieEntity guard = AddSoldier(), spear = Doc().CreateEntity(ENTITY_OBJECT);
+        Doc().ApplyProperty(guard, PROPERTY_LINK_BONE, "Bip01 R Hand");
+        Doc().ApplyProperty(guard, PROPERTY_LINKED_OBJECT, spear.strName);
+        const MovieEntity camera = Doc().CreateCameraHere(), cut = AddEvent(RM_EVENT_USE_CAMERA, 0);
+        Doc().ApplyProperty(cut, PROPERTY_EFFECT_TARGET, camera.strName);
+        const auto getCarrier = [](const MovieEntity& held) {
+            Doc().m_Scene.Draw(0);
+            return Kernel().GetObject(Movie().FindObject(held.strName.c_str())->GetHandle())->GetParent();
+        };
+        EXPECT_NE(getCarrier(spear), -1);
+
+        Doc().RemoveEntity(spear);
+        Doc().RemoveEntity(camera);
+        const MovieEntity newSpear = Doc().CreateEntity(ENTITY_OBJECT), newCamera = Doc().CreateCameraHere();
+        ASSERT_EQ(newSpear.strName, spear.strName);
+        ASSERT_EQ(newCamera.strName, camera.strName);
+        Movie().SyncData();   // as when the movie is played or opened
+        EXPECT_EQ(getCarrier(newSpear), -1);
+        EXPECT_TRUE(Movie().FindEffect(cut.strName.c_str())->Target.IsEmpty());
+        Doc().ApplyProperty(cut, PROPERTY_EFFECT_TARGET, newCamera.strName);
+        EXPECT_TRUE(Movie().GetCameraEventAt(0));
+
+        // one spear for two
+        const MovieEntity other = AddSoldier();
+        for (const MovieEntity& actor : {guard, other}) {
+            Doc().ApplyProperty(actor, PROPERTY_LINK_BONE, "Bip01 R Hand");
+            Doc().ApplyProperty(actor, PROPERTY_LINKED_OBJECT, newSpear.strName);
+            EXPECT_EQ(getCarrier(newSpear), Movie().FindObject(actor.strName.c_str())->GetHandle());
+        }
+        EXPECT_TRUE(Movie().FindObject(guard.strName.c_str())->LinkedObjects[0].IsEmpty());
+    });
+}
+
+TEST_F(MovieEdits, WhatLeavesAPackageDoesNotStartUnseen)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        const MovieEntity wave = Doc().CreateEntity(ENTITY_WAVE), event = Doc().CreateEntity(ENTITY_EFFECT);
+        const MovieEntity package = Doc().CreateEntity(ENTITY_PACKAGE);
+        const auto getStart = [](const MovieEntity& entity) { return CTWRTMEngineBridge::GetRecord(entity)->nStartFrame; };
+        const auto add = [&](const MovieEntity& entity, const char* szType) {
+            Doc().ApplyProperty(package, PROPERTY_ITEM_TYPE, szType);
+            Doc().ApplyProperty(package, PROPERTY_ITEM_NAME, entity.strName);
+            Doc().ApplyProperty(package, PROPERTY_ITEM_USE, "1");
+            EXPECT_EQ(getStart(entity), 90);
+        };
+        EXPECT_TRUE(Doc().PlaceEntity(package, 90, 0));
+        add(wave, "Wave");
+        Doc().ApplyProperty(package, PROPERTY_ITEM_USE, "0");
+        EXPECT_EQ(getStart(wave), -1);
+        Doc().ApplyProperty(package, PROPERTY_ITEM_USE, "1");
+        EXPECT_EQ(getStart(wave), 90);
+        add(event, "Effect");
+        EXPECT_EQ(getStart(wave), -1);
+
+        EXPECT_TRUE(Doc().PlaceEntity(event, 20, 1));   // by itself
+        EXPECT_EQ(Movie().FindPackage(package.strName.c_str())->CountItems(), 0);
+        EXPECT_TRUE(Doc().PlaceEntity(package, 95, 0));
+        EXPECT_EQ(getStart(event), 20);
+
+        // as other tools may have saved it
+        CRMPackageItem& item = Movie().FindPackage(package.strName.c_str())->Items[3];
+        item.nUsed = 1;
+        item.nType = RM_ITEM_EFFECT;
+        item.Name = event.strName.c_str();
+    });
+    program.ChooseFile(GetPath("a.twrtm").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    const std::string saved = ReadBytes(GetPath("a.twrtm"));
+    program.ChooseFile(GetPath("a.twrtm").c_str());
+    program.Command(ID_FILE_OPEN);
+    PlayTo(30);
+    program.Command(ID_STOP);
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(ReadBytes(GetPath("a.twrtm")), saved) << "it was only opened and played";
+}
+
+TEST_F(MovieEdits, APointsTimeIsItsOwn)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        CWorkDummyView& work = *CMainFrame::Get()->GetWork();
+        const MovieEntity camera = Doc().CreateCameraHere();
+        for (const int nFrame : {40, 100, 160}) {
+            work.SetFrame(nFrame);
+            Doc().AddCameraKey(camera);
+        }
+        const auto getWays = [&] {
+            std::vector<int> ways;
+            for (int i = 0; i < 3; ++i)
+                ways.push_back(Movie().FindCamera(camera.strName.c_str())->GetKey(i)->nDurationFrames);
+            return ways;
+        };
+        const auto key = [&](int i) { return MovieEntity{ENTITY_CAMERA_KEY, camera.strName, "", i}; };
+        EXPECT_EQ(getWays(), (std::vector<int>{40, 60, 60}));
+        work.SetFrame(70);
+        EXPECT_TRUE(Doc().SetKeyTime(key(1)));
+        EXPECT_EQ(getWays(), (std::vector<int>{70, 30, 60}));
+        work.SetFrame(10);
+        EXPECT_TRUE(Doc().SetKeyTime(key(0)));
+        EXPECT_EQ(getWays(), (std::vector<int>{60, 30, 60})) << "it sets off later, and arrives when it did";
+        work.SetFrame(130);
+        EXPECT_FALSE(Doc().SetKeyTime(key(1))) << "the next one lies between";
+        Doc().UpdateCameraKey(key(1));   // is framed anew
+        EXPECT_EQ(getWays(), (std::vector<int>{60, 30, 60}));
+    });
+}
+
+TEST_F(MovieEdits, FilesThatCannotBeLoadedAreRefused)
+{
+    GuiProgram& program = *m_pProgram;
+    const std::string folder = ToLinuxPath(GetPath("data").c_str());
+    std::filesystem::create_directory(folder + "/mine");
+    std::ofstream(folder + "/mine/Broken.skin") << "no model";
+    std::ofstream(folder + "/mine/Broken.ta") << "no animation";
+    program.Run([] {
+        const MovieEntity actor = AddSoldier();
+        const CRMObject& object = *Movie().FindObject(actor.strName.c_str());
+        const CString strMine = GetStartFolder() + "\\Data\\mine\\";
+        const int nHandle = object.GetHandle();
+        EXPECT_FALSE(Doc().ApplyProperty(actor, PROPERTY_SKIN, "Broken.skin", strMine + "Broken.skin"));
+        EXPECT_FALSE(Doc().ApplyProperty(actor, PROPERTY_ANIMATION, "Broken.ta", strMine + "Broken.ta"));
+        EXPECT_FALSE(Doc().ApplyProperty(actor, PROPERTY_SKIN, "Nobody.skin"));
+        EXPECT_EQ(object.GetHandle(), nHandle);
+        EXPECT_STREQ(object.SkinName, "Spearman1.skin");
+        EXPECT_STREQ(object.AniFolder, "char\\Soldier\\");
+        EXPECT_GT(object.GetAniCount(), 5);
+
+        const CString strMap = GetStartFolder() + "\\Data\\Map\\Old\\Greyford.twmap";
+        EXPECT_FALSE(Doc().ApplyProperty({}, PROPERTY_MAP_FILE, "Greyford.twmap", strMap));
+    });
+    EXPECT_EQ(program.Boxes().size(), 4u);
+
+    // whose sound is missing, is told once
+    program.Run([] { Movie().FindWave(Doc().CreateEntity(ENTITY_WAVE).strName.c_str())->WaveFile = "gone.wav"; });
+    program.ChooseFile(GetPath("a.twrtm").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    program.ChooseFile(GetPath("a.twrtm").c_str());
+    program.Command(ID_FILE_OPEN);
+    const std::string report = ToLinuxPath(GetPath("ErrorReport.txt").c_str());
+    EXPECT_TRUE(std::filesystem::remove(report));
+    program.Run([] { Doc().RenameEntity({ENTITY_OBJECT, "NewObject000"}, "Guard"); });
+    EXPECT_FALSE(std::filesystem::exists(report));
+}
+
+TEST_F(MovieEdits, BoxesMarkerAndCameraAreSeen)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hView = program.Run(GetView);
+    program.Run([] {
+        Doc().SelectEntity(AddSoldier());
+        Doc().MoveSelected({4000, 0, 5000});
+        Doc().m_Scene.m_View.SetAngles(0, 0, 0);
+        Doc().m_Scene.m_View.Frame.SetPosition(4000, 120, 4500);
+        Doc().m_Scene.Draw(0);
+    });
+    const POINT foot = At(4000, 5000);
+    program.Command(ID_BOUNDING_BOX);
+    program.Command(ID_MODE_OBJECT);
+    const auto countWhite = [&] {   // the lines of his box
+        int nWhite = 0;
+        for (int x = foot.x - 60; x < foot.x + 60; ++x)
+            nWhite += program.Pixel(hView, x, foot.y - 100) == 0xFFFFFF;
+        return nWhite;
+    };
+    const int nLines = countWhite();
+    EXPECT_GT(nLines, 0);
+    program.Click(hView, foot.x, foot.y - 40);
+    EXPECT_GT(countWhite(), 0);
+    program.Click(hView, foot.x + 250, foot.y);   // beside him
+    EXPECT_GT(countWhite(), 0);
+
+    program.Run([] {
+        CPanelItemWnd& items = CMainFrame::Get()->m_Objects.GetItems();
+        for (int i = 0; i < 3; ++i)
+            items.Zoom(true);
+        items.SetMarker(9000);
+        EXPECT_EQ(items.GetMarker(), 9000);
+        items.ScrollTo(items.ToPixels(9000), 0);
+        EXPECT_EQ(items.GetFrameAt(CPanelItemWnd::LABEL_WIDTH), 9000);
+
+        // the film's camera goes its way while one looks from elsewhere
+        CWorkDummyView& work = *CMainFrame::Get()->GetWork();
+        const MovieEntity camera = Doc().CreateCameraHere();
+        work.SetFrame(80);
+        Doc().m_Scene.m_View.Frame.SetPosition(5000, 120, 4500);
+        Doc().AddCameraKey(camera);
+        Doc().m_Scene.m_View.Frame.SetPosition(4000, 3000, 0);
+        Doc().ApplyProperty(AddEvent(RM_EVENT_USE_CAMERA, 0), PROPERTY_EFFECT_TARGET, camera.strName);
+        const CRMCamera& record = *Movie().FindCamera(camera.strName.c_str());
+        work.SeekToCursor(40);
+        EXPECT_NEAR(Kernel().GetObject(record.GetHandle())->GetObjectMatrix()->_41, 4500, 15);
+        EXPECT_EQ(record.Frame.m_Position.x, 4000) << "which is saved";
+        EXPECT_EQ(Doc().m_Scene.m_View.Frame.m_Position.z, 0);
+    });
+}
+
+/// A thing that a soldier holds has a place of its own, which may lie at his feet.
+TEST_F(MovieEdits, WhoHoldsSomethingIsTakenByHisFeet)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        const MovieEntity spear = Doc().CreateEntity(ENTITY_OBJECT), guard = AddSoldier();
+        for (const MovieEntity& entity : {spear, guard}) {
+            Doc().SelectEntity(entity);
+            Doc().MoveSelected({4000, 0, 5000});
+        }
+        Doc().ApplyProperty(guard, PROPERTY_LINK_BONE, "Bip01 R Hand");
+        Doc().ApplyProperty(guard, PROPERTY_LINKED_OBJECT, spear.strName);
+        Doc().m_Scene.Draw(0);
+    });
+    program.Command(ID_MODE_OBJECT);
+    program.Click(program.Run(GetView), At(4000, 5000).x, At(4000, 5000).y);
+    EXPECT_EQ(program.Run([] { return Doc().GetSelection().strName; }), "NewObject001");
+}
+
+/// The picture of a frame, after playing up to it, and when one jumps there from before and from behind.
+TEST_F(MovieEdits, AFrameLooksTheSameHoweverItIsReached)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        const MovieEntity guard = AddSoldier(), spear = Doc().CreateEntity(ENTITY_OBJECT);
+        Doc().ApplyProperty(spear, PROPERTY_SKIN, "Spear.skin", GetStartFolder() + "\\Data\\char\\Soldier\\Spear.skin");
+        Doc().ApplyProperty(guard, PROPERTY_LINK_BONE, "Bip01 R Hand");
+        Doc().ApplyProperty(guard, PROPERTY_LINKED_OBJECT, spear.strName);
+        Doc().SelectEntity(guard);
+        Doc().MoveSelected({4000, 0, 5000});
+        Doc().CreateTrackAt({ENTITY_ACT, "", guard.strName}, 0, 4);
+        Doc().m_Scene.m_View.SetAngles(0, 0, 0);
+        Doc().m_Scene.m_View.Frame.SetPosition(4000, 120, 4500);
+        const MovieEntity camera = Doc().CreateCameraHere();
+        Doc().ApplyProperty(AddEvent(RM_EVENT_USE_CAMERA, 0), PROPERTY_EFFECT_TARGET, camera.strName);
+        Doc().m_Scene.m_Light.RotateYaw(300);
+        const MovieEntity light = Doc().CreateLightHere();
+        Doc().m_Scene.m_Light.RotateYaw(-300);
+        const auto add = [&](int nType, int nFrame, const CString& strTarget, std::initializer_list<int> params) {
+            const MovieEntity event = AddEvent(nType, nFrame);
+            Doc().ApplyProperty(event, PROPERTY_EFFECT_OBJECT, guard.strName);
+            Doc().ApplyProperty(event, PROPERTY_EFFECT_TARGET, strTarget);
+            Doc().ApplyProperty(event, PROPERTY_EFFECT_USE_TIME, "1");   // shorter than a slow picture
+            Doc().ApplyProperty(event, PROPERTY_EFFECT_FLOATS, "0.4");
+            std::copy(params.begin(), params.end(), Movie().FindEffect(event.strName.c_str())->nParams);
+        };
+        add(RM_EVENT_ALPHA_BLEND, 8, "ON", {1, 5, 6});
+        add(RM_EVENT_DROP_WEAPON, 9, spear.strName, {});
+        add(RM_EVENT_USE_LIGHT, 10, light.strName, {});
+        add(RM_EVENT_SET_FOG, 11, "", {100, 3000});
+        Doc().SelectEntity({});
+    });
+    program.Command(ID_ANI_CAMERA);
+    const HWND hView = program.Run(GetView);
+    const auto take = [&] {
+        std::vector<COLORREF> picture;
+        for (int y = 10; y < 300; y += 12)
+            for (int x = 10; x < 500; x += 12)
+                picture.push_back(program.Pixel(hView, x, y));
+        return picture;
+    };
+    const auto jump = [&](int nFrame) {
+        program.Run([=] { CMainFrame::Get()->GetWork()->SeekToCursor(nFrame); });
+        return take();
+    };
+    const std::vector<COLORREF> start = jump(0);
+    PlayTo(14);
+    program.Command(ID_STOP);
+    const int nFrame = program.Run([] { return Doc().GetCursorFrame(); });
+    const std::vector<COLORREF> played = take();
+    EXPECT_NE(played, start);
+    EXPECT_EQ(jump(0), start);
+    EXPECT_EQ(jump(nFrame), played);
+    jump(nFrame + 100);
+    EXPECT_EQ(jump(nFrame), played);
+    program.Command(ID_REWIND);
+    EXPECT_EQ(take(), start);
+}
