@@ -416,9 +416,14 @@ void GuiProgram::Click(HWND hWnd, int x, int y, UINT nFlags)
 void GuiProgram::DoubleClick(HWND hWnd, int x, int y)
 {
     Click(hWnd, x, y);
-    Run([=] { SendMouse(hWnd, x, y, QEvent::MouseButtonPress, MK_LBUTTON, 10); });
+    PressAgain(hWnd, x, y);
     if (Run([=] { return IsWindow(hWnd); }))
         Release(hWnd, x, y);
+}
+
+void GuiProgram::PressAgain(HWND hWnd, int x, int y)
+{
+    Run([=] { SendMouse(hWnd, x, y, QEvent::MouseButtonPress, MK_LBUTTON, 10); });
 }
 
 void GuiProgram::Drag(HWND hWnd, const std::vector<POINT>& points, UINT nFlags)

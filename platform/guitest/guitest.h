@@ -28,6 +28,7 @@ public:
     // Client coordinates; nFlags are MK_ flags.
     void Click(HWND hWnd, int x, int y, UINT nFlags = MK_LBUTTON);
     void DoubleClick(HWND hWnd, int x, int y);
+    void PressAgain(HWND hWnd, int x, int y);   // right after a click there
     void Drag(HWND hWnd, const std::vector<POINT>& points, UINT nFlags = MK_LBUTTON);
     void Press(HWND hWnd, int x, int y, UINT nFlags = MK_LBUTTON);
     void Move(HWND hWnd, int x, int y, UINT nFlags = 0);

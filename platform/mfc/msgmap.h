@@ -171,6 +171,8 @@ LRESULT CallWm(CCmdTarget* pTarget, WPARAM wParam, LPARAM lParam)
         call(UINT(LOWORD(wParam)), WindowOf(WPARAM(lParam)), HIWORD(wParam) != 0);
     } else if constexpr (IsOneOf<M>(WM_SETFOCUS, WM_KILLFOCUS)) {
         call(WindowOf(wParam));
+    } else if constexpr (IsOneOf<M>(WM_CAPTURECHANGED)) {
+        call(WindowOf(WPARAM(lParam)));
     } else if constexpr (IsOneOf<M>(WM_ERASEBKGND)) {
         return call(reinterpret_cast<CDC*>(wParam));
     } else if constexpr (IsOneOf<M>(WM_SETCURSOR)) {

@@ -157,26 +157,27 @@ UINT COleDataSource::DoDragDrop(UINT nEffects)
     ::SetCapture(hOwner);
     Drag drag(this, nEffects);
     UINT nResult = DROPEFFECT_NONE;
+    bool bDropped = false;
     MSG msg;
     while (::GetCapture() == hOwner) {
         if (!GetMessage(&msg, nullptr, 0, 0)) {
             PostQuitMessage(int(msg.wParam));
             break;
         }
-        const bool bCancel = msg.message == WM_RBUTTONDOWN || (msg.message == WM_KEYDOWN && msg.wParam == VK_ESCAPE);
-        if (bCancel) {
-            drag.Leave();
+        if (msg.message == WM_RBUTTONDOWN || (msg.message == WM_KEYDOWN && msg.wParam == VK_ESCAPE))
             break;
-        }
         if (msg.message == WM_MOUSEMOVE || msg.message == WM_LBUTTONUP) {
             drag.MoveTo(msg.pt, UINT(msg.wParam));
             if (msg.message == WM_MOUSEMOVE)
                 continue;
             nResult = drag.Drop();
+            bDropped = true;
             break;
         }
         DispatchMessage(&msg);
     }
+    if (!bDropped)
+        drag.Leave();
     if (::GetCapture() == hOwner)
         ::ReleaseCapture();
     ::SetCursor(IDC_ARROW);

@@ -84,7 +84,8 @@ const MsgMap& CImageButton::Map()
 {
     static const MsgMap map{CWnd::Map,
                             {Wm<WM_PAINT, &CImageButton::OnPaint>(), Wm<WM_LBUTTONDOWN, &CImageButton::OnLButtonDown>(),
-                             Wm<WM_MOUSEMOVE, &CImageButton::OnMouseMove>(), Wm<WM_LBUTTONUP, &CImageButton::OnLButtonUp>()}};
+                             Wm<WM_MOUSEMOVE, &CImageButton::OnMouseMove>(), Wm<WM_LBUTTONUP, &CImageButton::OnLButtonUp>(),
+                             Wm<WM_CAPTURECHANGED, &CImageButton::OnCaptureChanged>()}};
     return map;
 }
 
@@ -128,12 +129,17 @@ void CImageButton::OnMouseMove(UINT, POINT point)
 
 void CImageButton::OnLButtonUp(UINT, POINT)
 {
+    const bool bClick = m_bPressed;
     if (::GetCapture() == m_hWnd)
         ::ReleaseCapture();
-    if (!std::exchange(m_bPressed, false))
-        return;
+    if (bClick)
+        ::NotifyCommand(m_hWnd, BN_CLICKED);
+}
+
+void CImageButton::OnCaptureChanged(CWnd*)
+{
+    m_bPressed = false;
     Invalidate();
-    ::NotifyCommand(m_hWnd, BN_CLICKED);
 }
 
 const MsgMap& CFolderTree::Map()

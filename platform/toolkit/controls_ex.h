@@ -62,6 +62,7 @@ private:
     void OnLButtonDown(UINT, POINT);
     void OnMouseMove(UINT nFlags, POINT point);
     void OnLButtonUp(UINT, POINT point);
+    void OnCaptureChanged(CWnd*);
 
     CImageList m_Images;
     int m_nFirst = 0;

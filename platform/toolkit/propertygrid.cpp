@@ -99,7 +99,8 @@ const MsgMap& CXTPPropertyGrid::Map()
         CWnd::Map,
         {Wm<WM_CREATE, &Grid::OnCreate>(), Wm<WM_PAINT, &Grid::OnPaint>(), Wm<WM_SIZE, &Grid::OnSize>(),
          Wm<WM_LBUTTONDOWN, &Grid::OnLButtonDown>(), Wm<WM_LBUTTONDBLCLK, &Grid::OnLButtonDblClk>(), Wm<WM_LBUTTONUP, &Grid::OnLButtonUp>(),
-         Wm<WM_MOUSEMOVE, &Grid::OnMouseMove>(), Wm<WM_SETCURSOR, &Grid::OnSetCursor>(), Wm<WM_MOUSEWHEEL, &Grid::OnMouseWheel>(),
+         Wm<WM_MOUSEMOVE, &Grid::OnMouseMove>(), Wm<WM_CAPTURECHANGED, &Grid::OnCaptureChanged>(),
+         Wm<WM_SETCURSOR, &Grid::OnSetCursor>(), Wm<WM_MOUSEWHEEL, &Grid::OnMouseWheel>(),
          Wm<WM_VSCROLL, &Grid::OnVScroll>(), Wm<WM_KEYDOWN, &Grid::OnKeyDown>(), Wm<WM_CHAR, &Grid::OnChar>(),
          Wm<WM_SETFOCUS, &Grid::OnSetFocus>(), Wm<WM_KILLFOCUS, &Grid::OnKillFocus>(), Message<&Grid::OnGetFont>(WM_GETFONT),
          Message<&Grid::OnGetDlgCode>(WM_GETDLGCODE), Message<&Grid::OnDeleteRemoved>(WM_DELETEREMOVED),
@@ -664,7 +665,7 @@ void CXTPPropertyGrid::OnMouseMove(UINT, POINT point)
 
 void CXTPPropertyGrid::OnLButtonUp(UINT, POINT)
 {
-    if (std::exchange(m_bDividing, false))
+    if (m_bDividing)
         ::ReleaseCapture();
 }
 

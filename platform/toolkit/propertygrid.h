@@ -253,6 +253,7 @@ private:
     void OnLButtonDown(UINT, POINT point);
     void OnLButtonDblClk(UINT, POINT point);
     void OnLButtonUp(UINT, POINT);
+    void OnCaptureChanged(CWnd*) { m_bDividing = false; }
     void OnMouseMove(UINT, POINT point);
     bool OnSetCursor(CWnd* pWnd);
     bool OnMouseWheel(UINT, int nDelta, POINT);

@@ -281,7 +281,8 @@ const MsgMap& CXTSplitterWnd::Map()
     static const MsgMap map{CWnd::Map,
                             {Wm<WM_SIZE, &Splitter::OnSize>(), Wm<WM_PAINT, &Splitter::OnPaint>(),
                              Wm<WM_SETCURSOR, &Splitter::OnSetCursor>(), Wm<WM_LBUTTONDOWN, &Splitter::OnLButtonDown>(),
-                             Wm<WM_MOUSEMOVE, &Splitter::OnMouseMove>(), Wm<WM_LBUTTONUP, &Splitter::OnLButtonUp>()}};
+                             Wm<WM_MOUSEMOVE, &Splitter::OnMouseMove>(), Wm<WM_LBUTTONUP, &Splitter::OnLButtonUp>(),
+                             Wm<WM_CAPTURECHANGED, &Splitter::OnCaptureChanged>()}};
     return map;
 }
 
@@ -292,7 +293,7 @@ bool CXTSplitterWnd::CreateStatic(CWnd* pParent, int nRows, int nColumns, UINT n
     m_Panes.assign(nRows * nColumns, nullptr);
     RECT client;
     pParent->GetClientRect(&client);
-    return CWnd::Create(AfxRegisterWndClass(CS_DBLCLKS, IDC_ARROW, COLOR_BTNFACE + 1), "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, client,
+    return CWnd::Create(AfxRegisterWndClass(0, IDC_ARROW, COLOR_BTNFACE + 1), "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, client,
                         pParent, nID);
 }
 
@@ -404,11 +405,4 @@ void CXTSplitterWnd::OnMouseMove(UINT, POINT point)
         SetColumnWidth(m_nDragColumn, std::min<int>(point.x, client.right - BAR_SIZE) - GetSpan(m_Columns, m_nDragColumn, 0).first);
     if (m_nDragRow >= 0)
         SetRowHeight(m_nDragRow, std::min<int>(point.y, client.bottom - BAR_SIZE) - GetSpan(m_Rows, m_nDragRow, 0).first);
-}
-
-void CXTSplitterWnd::OnLButtonUp(UINT, POINT)
-{
-    if (m_nDragColumn >= 0 || m_nDragRow >= 0)
-        ::ReleaseCapture();
-    m_nDragColumn = m_nDragRow = -1;
 }

@@ -118,7 +118,8 @@ private:
     bool OnSetCursor(CWnd* pWnd);
     void OnLButtonDown(UINT, POINT point);
     void OnMouseMove(UINT, POINT point);
-    void OnLButtonUp(UINT, POINT);
+    void OnLButtonUp(UINT, POINT) { ::ReleaseCapture(); }
+    void OnCaptureChanged(CWnd*) { m_nDragColumn = m_nDragRow = -1; }
 
     std::vector<int> m_Rows, m_Columns;   // sizes; the last ones fill the window
     std::vector<CWnd*> m_Panes;

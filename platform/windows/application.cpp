@@ -18,6 +18,7 @@
 namespace {
 const QEvent* g_pReplayed = nullptr;   // given to its widget past the recording
 int g_nStamp = 0;
+Qt::MouseButtons g_Buttons;   // that are down, as far as the program knows
 
 WPARAM ToMouseFlags(Qt::MouseButtons buttons, Qt::KeyboardModifiers modifiers)
 {
@@ -132,6 +133,7 @@ void RecordMouse(QWidget* pReceiver, const QMouseEvent& event)
     POINT client = {at.x(), at.y()};
     ScreenToClient(hTarget, &client);
     const WPARAM nFlags = ToMouseFlags(event.buttons(), event.modifiers());
+    g_Buttons = event.buttons();
     PostRecord({MakeRecord(hTarget, nMessage, nFlags, MAKELONG(client.x, client.y), at), event.modifiers()});
 }
 
@@ -245,6 +247,11 @@ void ProcessQt(bool bWait)
     const QEvent* pBefore = std::exchange(g_pReplayed, nullptr);
     QCoreApplication::processEvents(bWait ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);
     g_pReplayed = pBefore;
+    // Qt's own dialogs keep what happens over them, and nobody hears of what happens behind a dialog
+    if (g_Buttons != QGuiApplication::mouseButtons()) {
+        g_Buttons = QGuiApplication::mouseButtons();
+        NoteButtons(ToMouseFlags(g_Buttons, Qt::NoModifier));
+    }
 }
 
 /// Escape closes a menu, but leaves the focus to the menu bar, where no key reaches the program.

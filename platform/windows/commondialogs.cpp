@@ -43,7 +43,6 @@ int ServeDialog(QDialog& dialog)
     DropImpatience();
     bool bFinished = false;
     QObject::connect(&dialog, &QDialog::finished, [&] { bFinished = true; });
-    ReleaseCapture();
     dialog.setWindowModality(Qt::ApplicationModal);
     dialog.show();
     ServeUntil([&] { return bFinished; });
@@ -60,6 +59,7 @@ int ShowMessageBox(HWND hOwner, const char* szText, const char* szCaption, UINT 
         RunOnWindowThread([](void* p) { (*static_cast<decltype(ask)*>(p))(); }, &ask);
         return nAnswer;
     }
+    ReleaseCapture();
     const std::vector<int> buttons = GetButtons(nType);
     const int nDefault = nType & MB_DEFBUTTON2 && buttons.size() > 1 ? buttons[1] : buttons[0];
     int nAnswer = 0;
@@ -144,6 +144,7 @@ CFileDialog::CFileDialog(bool bOpen, const char* szDefaultExtension, const char*
 
 int CFileDialog::DoModal()
 {
+    ReleaseCapture();
     m_Paths.clear();
     if (g_Answers.pfnFiles && g_Answers.pfnFiles(&m_Paths))
         return m_Paths.empty() ? IDCANCEL : IDOK;
@@ -208,6 +209,7 @@ CColorDialog::CColorDialog(COLORREF nColor, DWORD, WindowArg parent) : m_nColor(
 
 int CColorDialog::DoModal()
 {
+    ReleaseCapture();
     if (g_Answers.pfnColor && g_Answers.pfnColor(&m_nColor))
         return IDOK;
     if (IsUnattended())

@@ -183,6 +183,7 @@ struct KeyText
     Qt::KeyboardModifiers modifiers;
 };
 void PostRecord(const Record& record);
+void PostFirst(HWND hWnd, UINT nMessage);   // before all that wait
 void NotePointer(QPoint point);                           // of any mouse event
 constexpr WPARAM OUTSIDE_PAGE = 0x10000;                  // + code of a character that the page lacks, in a WM_CHAR
 std::vector<WPARAM> ToCharRecords(const QString& text);   // wParam of a WM_CHAR for each character
@@ -223,6 +224,8 @@ HWND GetKeyTarget(HWND hReceiver);             // who gets a key that Qt gives t
 void Activate(Window* pTopLevel, UINT nHow);   // null: another program is in front
 void RestoreFocus(HWND hParent);               // after the destruction of one of its windows
 void NoteKey(UINT nVirtualKey, bool bDown);    // for GetKeyState
+void NoteButtons(WPARAM nFlags);               // MK_ flags, for GetKeyState
+bool IsButtonDown();                           // any of the mouse, as GetKeyState tells
 
 /// While one exists, a modal loop runs.
 class ModalScope

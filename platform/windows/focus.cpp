@@ -157,6 +157,11 @@ HWND SetCapture(HWND hWnd)
     const HWND hBefore = GetCapture();
     if (!Find(hWnd) || hBefore == hWnd)
         return hBefore;
+    if (!IsButtonDown()) {
+        // it came up while the press was dealt with, such as over a message: what the caller begins now ends at once
+        PostFirst(hWnd, WM_CAPTURECHANGED);
+        return hBefore;
+    }
     g_hCapture = hWnd;
     if (Window* pBefore = Find(hBefore))
         CallWindow(*pBefore, WM_CAPTURECHANGED, 0, LPARAM(hWnd));

@@ -110,11 +110,8 @@ void NoteRecord(const Record& record)
     const bool bMouse = msg.message >= WM_MOUSEFIRST && msg.message <= WM_MOUSELAST;
     if (bMouse || msg.nKey)
         NoteModifiers(record.modifiers);
-    if (bMouse) {
-        g_KeyDown[VK_LBUTTON] = msg.wParam & MK_LBUTTON;
-        g_KeyDown[VK_RBUTTON] = msg.wParam & MK_RBUTTON;
-        g_KeyDown[VK_MBUTTON] = msg.wParam & MK_MBUTTON;
-    }
+    if (bMouse)
+        NoteButtons(msg.wParam);
     if (msg.message == WM_KEYDOWN || msg.message == WM_SYSKEYDOWN)
         NoteKey(UINT(msg.wParam), true);
     if (msg.message == WM_KEYUP || msg.message == WM_SYSKEYUP)
@@ -434,6 +431,12 @@ void PostRecord(const Record& record)
         g_Records.push_back(record);
 }
 
+void PostFirst(HWND hWnd, UINT nMessage)
+{
+    const std::lock_guard lock(g_Mutex);
+    g_Records.push_front({{hWnd, nMessage, 0, 0, GetTickCount(), {g_Pointer.x(), g_Pointer.y()}, 0}, {}});
+}
+
 bool PostMessage(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
     if (IsWindowThread() && !Find(hWnd))
@@ -560,6 +563,15 @@ void NoteKey(UINT nVirtualKey, bool bDown)
     if (nVirtualKey < 256)
         g_KeyDown[nVirtualKey] = bDown;
 }
+
+void NoteButtons(WPARAM nFlags)
+{
+    g_KeyDown[VK_LBUTTON] = nFlags & MK_LBUTTON;
+    g_KeyDown[VK_RBUTTON] = nFlags & MK_RBUTTON;
+    g_KeyDown[VK_MBUTTON] = nFlags & MK_MBUTTON;
+}
+
+bool IsButtonDown() { return g_KeyDown[VK_LBUTTON] || g_KeyDown[VK_RBUTTON] || g_KeyDown[VK_MBUTTON]; }
 
 Qt::KeyboardModifiers GetModifiers() { return g_Modifiers; }
 

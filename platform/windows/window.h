@@ -252,6 +252,7 @@ HWND SetFocus(HWND hWnd);   // the window that had it
 HWND GetFocus();
 HWND GetActiveWindow();   // 0 while another program is in front
 HWND SetActiveWindow(HWND hWnd);
+/// Until the button that is down comes up. When none is, the window only gets WM_CAPTURECHANGED, by the next fetch.
 HWND SetCapture(HWND hWnd);
 bool ReleaseCapture();
 HWND GetCapture();

@@ -17,8 +17,11 @@ const MsgMap& CMainPaneView::Map()
     static const MsgMap map{
         CView::Map,
         {Wm<WM_PAINT, &View::OnPaint>(), Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(), Wm<WM_SIZE, &View::OnSize>(),
-         Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_MBUTTONDOWN, &View::OnMButtonDown>(),
-         Wm<WM_MBUTTONUP, &View::OnMButtonUp>(), Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(), Wm<WM_RBUTTONUP, &View::OnRButtonUp>(),
+         Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(),
+         Wm<WM_LBUTTONUP, &View::OnButtonUp>(), Wm<WM_MBUTTONDOWN, &View::OnMButtonDown>(),
+         Wm<WM_MBUTTONDBLCLK, &View::OnMButtonDown>(), Wm<WM_MBUTTONUP, &View::OnButtonUp>(),
+         Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(), Wm<WM_RBUTTONDBLCLK, &View::OnRButtonDown>(),
+         Wm<WM_RBUTTONUP, &View::OnRButtonUp>(), Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(),
          Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>(), Wm<WM_CONTEXTMENU, &View::OnContextMenu>(),
          Wm<WM_SETCURSOR, &View::OnSetCursor>(), Wm<WM_KEYDOWN, &View::OnKeyDown>(), Wm<WM_KEYUP, &View::OnKeyUp>()}};
     return map;
@@ -103,10 +106,13 @@ void CMainPaneView::Press(Button button, POINT point)
     m_pScene->HoverTest(point, false);   // the pointer may have come from another viewport
 }
 
-void CMainPaneView::Release()
+void CMainPaneView::OnCaptureChanged(CWnd*)
 {
     m_nButton = BUTTON_NONE;
-    ::ReleaseCapture();
+    if (m_pScene) {
+        m_pScene->GetSelectionRect().Show(false);
+        m_pScene->Invalidate();
+    }
 }
 
 static bool IsSelecting() { return Manager().GetNavigationMode() == NAVIGATE_SELECT && Manager().GetGizmoHover() == HOVER_NOTHING; }
@@ -118,17 +124,7 @@ void CMainPaneView::OnLButtonDown(UINT, POINT point)
         SelectRect(point, true);
 }
 
-void CMainPaneView::OnLButtonUp(UINT, POINT)
-{
-    Release();
-    if (m_pScene) {
-        m_pScene->GetSelectionRect().Show(false);
-        m_pScene->Invalidate();
-    }
-}
-
 void CMainPaneView::OnMButtonDown(UINT, POINT point) { Press(BUTTON_MIDDLE, point); }
-void CMainPaneView::OnMButtonUp(UINT, POINT) { Release(); }
 
 void CMainPaneView::OnRButtonDown(UINT, POINT point)
 {
@@ -138,7 +134,7 @@ void CMainPaneView::OnRButtonDown(UINT, POINT point)
 
 void CMainPaneView::OnRButtonUp(UINT nFlags, POINT point)
 {
-    Release();
+    ::ReleaseCapture();
     CView::OnRButtonUp(nFlags, point);   // asks for the menu
 }
 

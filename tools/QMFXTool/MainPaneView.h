@@ -29,9 +29,9 @@ private:
     bool OnEraseBkgnd(CDC*) { return true; }
     void OnSize(UINT nType, int cx, int cy);
     void OnLButtonDown(UINT nFlags, POINT point);
-    void OnLButtonUp(UINT nFlags, POINT point);
+    void OnButtonUp(UINT, POINT) { ::ReleaseCapture(); }
+    void OnCaptureChanged(CWnd*);
     void OnMButtonDown(UINT nFlags, POINT point);
-    void OnMButtonUp(UINT nFlags, POINT point);
     void OnRButtonDown(UINT nFlags, POINT point);
     void OnRButtonUp(UINT nFlags, POINT point);
     void OnMouseMove(UINT nFlags, POINT point);
@@ -42,7 +42,6 @@ private:
     void OnKeyUp(UINT nKey, UINT nRepeat, UINT nFlags);
 
     void Press(Button button, POINT point);
-    void Release();
     void SelectRect(POINT point, bool bStart);
     void Navigate(int nMode, POINT point);
     void Zoom(int nPixels, bool bAll);

@@ -65,6 +65,8 @@ const MsgMap& CTWMapEditView::Map()
             Wm<WM_LBUTTONUP, &View::OnLButtonUp>(),
             Wm<WM_RBUTTONDOWN, &View::OnCameraButton>(),
             Wm<WM_MBUTTONDOWN, &View::OnCameraButton>(),
+            Wm<WM_RBUTTONDBLCLK, &View::OnCameraButton>(),
+            Wm<WM_MBUTTONDBLCLK, &View::OnCameraButton>(),
             Wm<WM_RBUTTONUP, &View::OnCameraButtonUp>(),
             Wm<WM_MBUTTONUP, &View::OnCameraButtonUp>(),
             Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),

@@ -25,8 +25,8 @@ const MsgMap& CTwUiToolView::Map()
     static const MsgMap map{CScrollView::Map,
                             {Wm<WM_SIZE, &View::OnSize>(), Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(),
                              Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(),
-                             Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
-                             Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>()}};
+                             Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(),
+                             Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>()}};
     return map;
 }
 
@@ -178,14 +178,16 @@ void CTwUiToolView::OnLButtonDown(UINT nFlags, POINT point)
         return;
     const int nMode = CControlTypeView::GetMode();
     const ZoomTool tool = CTwUiToolDoc::Get()->m_nZoomTool;
-    const POINT surface = ToSurface(point);
+    const POINT surface = m_LastPoint = ToSurface(point);
     if (tool != ZOOM_OFF && nMode != EDITMODE_FONT)
         ZoomAt(point, m_nZoom + (tool == ZOOM_IN ? 1 : -1));
     if (nMode == EDITMODE_TOOLBOX) {
-        if (CControlTypeView::Get()->GetTool() == NO_TOOL)
+        m_bPressed = CControlTypeView::Get()->GetTool() == NO_TOOL;
+        if (m_bPressed)
             SetCapture();   // a drag goes on outside
         OnLayoutButtonDown(nFlags, surface);
     } else if (nMode == EDITMODE_TEXTURE && g_UiUV.m_nAddMode) {
+        m_bPressed = true;
         SetCapture();
         g_UiUV.SetDragRect(true, surface);
         Invalidate(false);
@@ -196,7 +198,7 @@ void CTwUiToolView::OnMouseMove(UINT nFlags, POINT point)
 {
     if (!m_bReady)
         return;
-    const POINT surface = ToSurface(point);
+    const POINT surface = m_LastPoint = ToSurface(point);
     if (CControlTypeView::GetMode() == EDITMODE_TOOLBOX)
         return OnLayoutMouseMove(nFlags, surface);
     if (CControlTypeView::GetMode() != EDITMODE_TEXTURE)
@@ -211,12 +213,24 @@ void CTwUiToolView::OnLButtonUp(UINT nFlags, POINT point)
 {
     if (!m_bReady)
         return;
+    m_bPressed = false;
     if (GetCapture() == this)
         ReleaseCapture();
     if (CControlTypeView::GetMode() == EDITMODE_TOOLBOX)
         OnLayoutButtonUp(nFlags, ToSurface(point));
     else if (CControlTypeView::GetMode() == EDITMODE_TEXTURE)
         OnUVButtonUp(ToSurface(point));
+}
+
+/// The drag ends where it is; a piece of texture that is being marked is given up.
+void CTwUiToolView::OnCaptureChanged(CWnd*)
+{
+    if (!std::exchange(m_bPressed, false))
+        return;
+    if (CControlTypeView::GetMode() == EDITMODE_TOOLBOX)
+        return OnLayoutButtonUp(0, m_LastPoint);
+    g_UiUV.SetDragRect(false, m_LastPoint);
+    Invalidate(false);
 }
 
 void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
@@ -296,8 +310,17 @@ void CTwUiToolView::OnUVButtonUp(POINT point)
     Invalidate(false);
 }
 
+/// A key other than Shift, Control and Alt; what it does begins after the drag.
+static bool IsKeyPress(const MSG& msg)
+{
+    const bool bDown = msg.message == WM_KEYDOWN || msg.message == WM_SYSKEYDOWN;
+    return bDown && (msg.wParam < VK_SHIFT || msg.wParam > VK_MENU);
+}
+
 bool CTwUiToolView::PreTranslateMessage(MSG* pMsg)
 {
+    if (m_bPressed && IsKeyPress(*pMsg))
+        ReleaseCapture();
     if (m_bReady && pMsg->hwnd == m_hWnd) {
         if (CControlTypeView::GetMode() == EDITMODE_TOOLBOX && OnLayoutKey(*pMsg))
             return true;

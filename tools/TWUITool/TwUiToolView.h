@@ -29,6 +29,7 @@ private:
     bool OnEraseBkgnd(CDC*) { return true; }
     void OnLButtonDown(UINT nFlags, POINT point);
     void OnLButtonUp(UINT nFlags, POINT point);
+    void OnCaptureChanged(CWnd*);
     void OnMouseMove(UINT nFlags, POINT point);
     bool OnMouseWheel(UINT nFlags, int nDelta, POINT screen);
 
@@ -43,5 +44,7 @@ private:
     CQmFrameTimer m_Timer{60};
     int m_nZoom = 1;
     bool m_bReady = false;     // the interface system and the device are there
+    bool m_bPressed = false;   // until the button comes up, or a dialog or a key ends the drag
     bool m_bDragged = false;   // a window has followed the pointer
+    POINT m_LastPoint = {};    // of the pointer, on the surface
 };

@@ -37,9 +37,12 @@ const MsgMap& CTwMaterialToolView::Map()
                              Wm<WM_PAINT, &View::OnPaint>(),
                              Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(),
                              Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(),
+                             Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(),
                              Wm<WM_LBUTTONUP, &View::OnLButtonUp>(),
                              Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(),
+                             Wm<WM_RBUTTONDBLCLK, &View::OnRButtonDown>(),
                              Wm<WM_RBUTTONUP, &View::OnRButtonUp>(),
+                             Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(),
                              Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
                              Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>(),
                              Wm<WM_KEYDOWN, &View::OnKeyDown>(),
@@ -151,6 +154,7 @@ void CTwMaterialToolView::OnSize(UINT nType, int cx, int cy)
 void CTwMaterialToolView::OnLButtonDown(UINT nFlags, POINT point)
 {
     SetFocus();
+    SetCapture();
     m_ptLastLeft = point;
     CView::OnLButtonDown(nFlags, point);
 }
@@ -158,11 +162,14 @@ void CTwMaterialToolView::OnLButtonDown(UINT nFlags, POINT point)
 void CTwMaterialToolView::OnLButtonUp(UINT nFlags, POINT point)
 {
     m_ptLastLeft = NO_POINT;
+    if (!(nFlags & MK_RBUTTON))
+        ::ReleaseCapture();
     CView::OnLButtonUp(nFlags, point);
 }
 
 void CTwMaterialToolView::OnRButtonDown(UINT nFlags, POINT point)
 {
+    SetCapture();
     m_ptLastRight = point;
     CView::OnRButtonDown(nFlags, point);
 }
@@ -170,6 +177,8 @@ void CTwMaterialToolView::OnRButtonDown(UINT nFlags, POINT point)
 void CTwMaterialToolView::OnRButtonUp(UINT nFlags, POINT point)
 {
     m_ptLastRight = NO_POINT;
+    if (!(nFlags & MK_LBUTTON))
+        ::ReleaseCapture();
     CView::OnRButtonUp(nFlags, point);
 }
 

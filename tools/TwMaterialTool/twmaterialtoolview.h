@@ -34,6 +34,7 @@ private:
     void OnLButtonUp(UINT nFlags, POINT point);
     void OnRButtonDown(UINT nFlags, POINT point);
     void OnRButtonUp(UINT nFlags, POINT point);
+    void OnCaptureChanged(CWnd*) { m_ptLastLeft = m_ptLastRight = NO_POINT; }
     void OnMouseMove(UINT nFlags, POINT point);
     bool OnMouseWheel(UINT nFlags, int nDelta, POINT point);
     void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);

@@ -66,8 +66,6 @@ public:
             Changed();
             return 0;
         }
-        if (nMessage == WM_CAPTURECHANGED)
-            m_nResizing = -1;
         return RowControl::Process(nMessage, wParam, lParam);
     }
 
@@ -279,6 +277,12 @@ protected:
         NotifyPoint(NM_CLICK, point);
         if (IsAlive() && std::exchange(m_bEditOnRelease, false))
             StartEditTimer();
+    }
+
+    void PressLost() override
+    {
+        EndHeader();
+        Invalidate();
     }
 
     void DoubleClick(POINT point) override

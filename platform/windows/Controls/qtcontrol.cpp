@@ -29,6 +29,10 @@ LRESULT QtControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
     case WM_LBUTTONDBLCLK:
         SendMouse(nMessage, wParam, lParam);
         return 0;
+    case WM_CAPTURECHANGED:
+        if (m_Window.pPressed)   // the button comes up elsewhere
+            SendMouse(WM_LBUTTONUP, 0, MAKELONG(-1, -1));
+        return 0;
     case WM_MOUSEWHEEL:
         if (GetFocus() != GetHandle())
             break;

@@ -168,6 +168,7 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
         if (!IsAlive())
             return 0;
         SetCapture(GetHandle());
+        m_bHeld = true;
         m_Pressed = point;
         Press(point, UINT(wParam));
         return 0;
@@ -177,6 +178,7 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
             const POINT from = *std::exchange(m_Pressed, std::nullopt);
             StopEditTimer();
             if (RowAt(from.y) >= 0) {
+                m_bHeld = false;
                 ReleaseCapture();
                 BeginDrag(from);
             }
@@ -184,6 +186,7 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
         break;
     case WM_LBUTTONUP: {
         const bool bClick = m_Pressed.has_value();
+        m_bHeld = false;
         m_Pressed.reset();
         if (GetCapture() == GetHandle())
             ReleaseCapture();
@@ -191,6 +194,12 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
             Release(point);
         return 0;
     }
+    case WM_CAPTURECHANGED:
+        if (std::exchange(m_bHeld, false)) {
+            m_Pressed.reset();
+            PressLost();
+        }
+        return 0;
     case WM_LBUTTONDBLCLK:
         SetFocus(GetHandle());
         StopEditTimer();

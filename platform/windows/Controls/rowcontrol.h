@@ -36,6 +36,7 @@ protected:
     // The left button on the rows and the header. The press may start a drag; the release comes only without one.
     virtual void Press(POINT point, UINT nFlags) = 0;
     virtual void Release(POINT point) = 0;
+    virtual void PressLost() {}   // neither comes any more
     virtual void DoubleClick(POINT point) = 0;
     virtual void BeginDrag(POINT) {}
     virtual void PressRight(POINT, UINT) {}
@@ -75,6 +76,7 @@ private:
     int m_nRowHeight = 0;   // 0: from the font
     COLORREF m_nText = GetSysColor(COLOR_WINDOWTEXT);
     COLORREF m_nGround = GetSysColor(COLOR_WINDOW);
+    bool m_bHeld = false;             // the button, since it went down here
     std::optional<POINT> m_Pressed;   // until a drag starts
     CString m_strTyped;
     DWORD m_nTypeTime = 0;

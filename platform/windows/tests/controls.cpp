@@ -95,6 +95,44 @@ void Compose(GuiProgram& program, const char* szOpen, const char* szDone = "")
 POINT Middle(const RECT& r) { return {(r.left + r.right) / 2, (r.top + r.bottom) / 2}; }
 }
 
+TEST(Press, EndsWhereTheButtonIsReleased)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    const HWND hField = program.Run([] { return MakeChild(CLASS_EDIT, "refused", 0, {10, 10, 110, 32}, 1); });
+    const HWND hOther = program.Run([] { return MakeChild(CLASS_BUTTON, "Other", BS_PUSHBUTTON, {10, 400, 110, 430}, 2); });
+    LogNotices();
+    const auto logNotices = g_OnMessage;
+    g_OnMessage = [=](HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam, LRESULT* pResult) {
+        if (nMessage == WM_COMMAND && wParam == MAKELONG(1, EN_KILLFOCUS) && GetFocus() != hField)
+            DialogBox(100, hWnd, [](HWND, UINT, WPARAM, LPARAM) { return false; });
+        return logNotices(hWnd, nMessage, wParam, lParam, pResult);
+    };
+    const struct
+    {
+        const char* szClass;
+        DWORD nStyle;
+    } controls[] = {{CLASS_BUTTON, BS_PUSHBUTTON}, {CLASS_TREE, 0}, {CLASS_LIST, LVS_REPORT}, {CLASS_SLIDER, 0}, {CLASS_SCROLLBAR, SBS_VERT}};
+    for (const auto& control : controls) {
+        for (const bool bOverDialog : {true, false}) {
+            SCOPED_TRACE(CString(control.szClass) + (bOverDialog ? ", released over the dialog" : ", released behind it"));
+            const HWND hControl = program.Run([&] { return MakeChild(control.szClass, "", control.nStyle, {10, 50, 210, 250}, 3); });
+            program.Run([=] { SetFocus(hField); });
+            program.Press(hControl, 100, 150);
+            const HWND hDialog = program.Top("모든 컨트롤");
+            program.Release(bOverDialog ? hDialog : hMain, 5, 5);
+            program.Run([=] { EndDialog(hDialog, IDOK); });
+            EXPECT_EQ(program.Run([] { return GetCapture(); }), nullptr);
+            EXPECT_GE(program.Run([] { return GetKeyState(VK_LBUTTON); }), 0);
+            program.Run([] { TakeLog(); });
+            program.Click(hOther, 20, 10);
+            EXPECT_EQ(program.Run(TakeLog), std::vector<std::string>{"click 2"});
+            program.Run([=] { DestroyWindow(hControl); });
+        }
+    }
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
 TEST(Edit, TypedTextPassesTheSubclassFirst)
 {
     static std::vector<int> chars;

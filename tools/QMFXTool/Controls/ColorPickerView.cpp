@@ -54,8 +54,10 @@ const MsgMap& CColorPickerView::Map()
                                     Wm<WM_SIZE, &View::OnSize>(),
                                     Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(),
                                     Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(),
+                                    Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(),
                                     Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
-                                    Wm<WM_LBUTTONUP, &View::OnLButtonUp>()};
+                                    Wm<WM_LBUTTONUP, &View::OnLButtonUp>(),
+                                    Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>()};
         for (UINT i = 0; i < FIELD_COUNT; ++i)
             rows.push_back(::Control<&View::OnTyped>(IDC_FIRST_FIELD + i, EN_UPDATE));
         return MsgMap(CScrollView::Map, rows);
@@ -171,7 +173,6 @@ void CColorPickerView::OnMouseMove(UINT nFlags, POINT point)
 
 void CColorPickerView::OnLButtonUp(UINT nFlags, POINT point)
 {
-    m_nDragged = PART_NONE;
     ::ReleaseCapture();
     CScrollView::OnLButtonUp(nFlags, point);
 }

@@ -48,6 +48,7 @@ private:
     void OnLButtonDown(UINT nFlags, POINT point);
     void OnMouseMove(UINT nFlags, POINT point);
     void OnLButtonUp(UINT nFlags, POINT point);
+    void OnCaptureChanged(CWnd*) { m_nDragged = PART_NONE; }
     void OnTyped(UINT nID);
 
     RECT GetSquareRect() const;

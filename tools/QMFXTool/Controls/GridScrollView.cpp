@@ -27,7 +27,8 @@ const MsgMap& CGridScrollView::Map()
                              Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(), Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(),
                              Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDblClk>(),
                              Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
-                             Wm<WM_SETCURSOR, &View::OnSetCursor>(), Wm<WM_HSCROLL, &View::OnHScroll>()}};
+                             Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(), Wm<WM_SETCURSOR, &View::OnSetCursor>(),
+                             Wm<WM_HSCROLL, &View::OnHScroll>()}};
     return map;
 }
 
@@ -297,13 +298,15 @@ void CGridScrollView::OnRButtonDown(UINT nFlags, POINT point)
 
 void CGridScrollView::OnLButtonUp(UINT nFlags, POINT point)
 {
-    m_bLeftDown = false;
     ::ReleaseCapture();
     CScrollView::OnLButtonUp(nFlags, point);
 }
 
 void CGridScrollView::OnLButtonDblClk(UINT nFlags, POINT point)
 {
+    for (int i = 0; i < GetItemCount(); ++i)
+        if (HitItem(i, point) != PART_NONE)
+            return OnLButtonDown(nFlags, point);
     CScrollView::OnLButtonDblClk(nFlags, point);
     int nTrack, nFrame, nRow;
     if (!HitCell(point, nTrack, nFrame, nRow) || !CanPlaceItem(nTrack, nFrame, nFrame + 1, nRow, false))

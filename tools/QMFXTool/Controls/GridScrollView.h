@@ -84,6 +84,7 @@ private:
     void OnLButtonDown(UINT nFlags, POINT point);
     void OnLButtonUp(UINT nFlags, POINT point);
     void OnLButtonDblClk(UINT nFlags, POINT point);
+    void OnCaptureChanged(CWnd*) { m_bLeftDown = false; }
     void OnRButtonDown(UINT nFlags, POINT point);
     void OnMouseMove(UINT nFlags, POINT point);
     bool OnSetCursor(CWnd* pWnd);

@@ -22,7 +22,8 @@ const MsgMap& CTableColorView::Map()
                             {Wm<WM_PAINT, &View::OnPaint>(), Wm<WM_SIZE, &View::OnSize>(), Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(),
                              Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
                              Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDblClk>(),
-                             Wm<WM_RBUTTONDBLCLK, &View::OnRButtonDblClk>(), Wm<WM_SETCURSOR, &View::OnSetCursor>()}};
+                             Wm<WM_RBUTTONDBLCLK, &View::OnRButtonDblClk>(), Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(),
+                             Wm<WM_SETCURSOR, &View::OnSetCursor>()}};
     return map;
 }
 
@@ -148,13 +149,14 @@ void CTableColorView::OnMouseMove(UINT nFlags, POINT point)
 
 void CTableColorView::OnLButtonUp(UINT nFlags, POINT point)
 {
-    m_bDragging = false;
     ::ReleaseCapture();
     CScrollView::OnLButtonUp(nFlags, point);
 }
 
 void CTableColorView::OnLButtonDblClk(UINT nFlags, POINT point)
 {
+    if (HitTest(point) != -1)
+        return OnLButtonDown(nFlags, point);
     CScrollView::OnLButtonDblClk(nFlags, point);
     const RECT bar = GetBarRect();
     if (!m_bEditable || !Contains(bar, point))

@@ -20,7 +20,8 @@ const MsgMap& CTableGraphView::Map()
                             {Wm<WM_PAINT, &View::OnPaint>(), Wm<WM_SIZE, &View::OnSize>(), Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(),
                              Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_LBUTTONUP, &View::OnLButtonUp>(),
                              Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDblClk>(), Wm<WM_RBUTTONDBLCLK, &View::OnRButtonDblClk>(),
-                             Wm<WM_SETCURSOR, &View::OnSetCursor>(), Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>()}};
+                             Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(), Wm<WM_SETCURSOR, &View::OnSetCursor>(),
+                             Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>()}};
     return map;
 }
 
@@ -144,7 +145,6 @@ void CTableGraphView::OnLButtonDown(UINT nFlags, POINT point)
 
 void CTableGraphView::OnLButtonUp(UINT nFlags, POINT point)
 {
-    m_bDragging = false;
     ::ReleaseCapture();
     CScrollView::OnLButtonUp(nFlags, point);
 }
@@ -194,6 +194,8 @@ void CTableGraphView::DragKey(POINT point)
 
 void CTableGraphView::OnLButtonDblClk(UINT nFlags, POINT point)
 {
+    if (HitTest(point) != -1)
+        return OnLButtonDown(nFlags, point);
     CScrollView::OnLButtonDblClk(nFlags, point);
     POINT value;
     if (!m_bEditable || !PointToValue(point, value))

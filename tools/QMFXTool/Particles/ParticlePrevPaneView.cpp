@@ -42,7 +42,9 @@ const MsgMap& CParticlePrevPaneView::Map()
          Message<&View::OnParticleChanged>(WM_FX_PARTICLE_CHANGED), ::Control<&View::OnPlay>(IDC_PLAY, BN_CLICKED),
          ::Control<&View::OnStop>(IDC_STOP, BN_CLICKED), ::Control<&View::OnLoop>(IDC_LOOP_ON, BN_CLICKED),
          ::Control<&View::OnLoop>(IDC_LOOP_OFF, BN_CLICKED), Wm<WM_VSCROLL, &View::OnVScroll>(), Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(),
-         Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>()}};
+         Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(), Wm<WM_LBUTTONUP, &View::OnLButtonUp>(),
+         Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
+         Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>()}};
     return map;
 }
 
@@ -278,12 +280,6 @@ void CParticlePrevPaneView::OnLButtonDown(UINT, POINT point)
     SetCapture();
     m_bDragging = true;
     m_Last = point;
-}
-
-void CParticlePrevPaneView::OnLButtonUp(UINT, POINT)
-{
-    m_bDragging = false;
-    ::ReleaseCapture();
 }
 
 void CParticlePrevPaneView::OnMouseMove(UINT nFlags, POINT point)

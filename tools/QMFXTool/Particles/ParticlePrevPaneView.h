@@ -31,7 +31,8 @@ private:
     void OnLoop(UINT nButton);
     void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
     void OnLButtonDown(UINT nFlags, POINT point);
-    void OnLButtonUp(UINT nFlags, POINT point);
+    void OnLButtonUp(UINT, POINT) { ::ReleaseCapture(); }
+    void OnCaptureChanged(CWnd*) { m_bDragging = false; }
     void OnMouseMove(UINT nFlags, POINT point);
     bool OnMouseWheel(UINT nFlags, int nDelta, POINT point);
 

@@ -68,6 +68,57 @@ TEST_F(EffectTool, KeysAreEditedWhereTheyAreShown)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(EffectTool, ADragBeginsWithAnyPressAndEndsWithADialog)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    const auto getState = [&program](int nTable) {
+        return program.Run([=] {
+            std::vector<float> state;
+            for (int i = 0; i < Table(0, nTable).GetKeyCount(); ++i) {
+                state.push_back(Table(0, nTable).GetKey(i)->m_fTime);
+                state.push_back(Table(0, nTable).GetKey(i)->GetData()[0]);
+            }
+            return state;
+        });
+    };
+    const struct
+    {
+        const char* szRow;
+        UINT nPane, nView;
+        int nTable;
+    } cases[] = {{"Position", ID_PANE_KEY_CONTROL, IDC_GRID, FX_TABLE_POSITION},
+                 {"Alpha", ID_PANE_TABLE_GRAPH, IDC_GRAPH, FX_TABLE_ALPHA},
+                 {"Color", ID_PANE_TABLE_COLOR, IDC_COLOR_TABLE, FX_TABLE_COLOR}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.szRow);
+        ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), std::string("fire/blaze.tpf 0/") + c.szRow);
+        const HWND hView = GetControl(c.nPane, c.nView);
+        const POINT first = Middle(program.Run([=] {
+            CWnd* pView = CWnd::FromHandle(hView);
+            if (auto* pKeys = dynamic_cast<CGridScrollView*>(pView))
+                return pKeys->GetItemRect(0);
+            auto* pGraph = dynamic_cast<CTableGraphView*>(pView);
+            return pGraph ? pGraph->GetKeyRect(0) : dynamic_cast<CTableColorView*>(pView)->GetKeyRect(0);
+        }));
+        const POINT key = {first.x + 100, first.y};
+        program.DoubleClick(hView, key.x, key.y);
+        if (c.nTable == FX_TABLE_POSITION)
+            program.Key(VK_RETURN);   // the last position
+        const auto start = getState(c.nTable);
+        program.Click(hView, key.x, key.y);
+        program.PressAgain(hView, key.x, key.y);
+        program.Move(hView, key.x + 40, key.y, MK_LBUTTON);
+        const auto dragged = getState(c.nTable);
+        EXPECT_NE(dragged, start);
+        EXPECT_EQ(dragged.size(), start.size()) << "a key was added";
+        program.Key('O', MK_CONTROL);   // cancelled
+        program.Move(hView, key.x + 80, key.y, MK_LBUTTON);
+        EXPECT_EQ(getState(c.nTable), dragged);
+        program.Release(hView, key.x + 80, key.y);
+    }
+}
+
 TEST_F(EffectTool, GraphsShowKeysAsTheyWereSet)
 {
     Start("data\\FX\\fire.fxw");

@@ -402,6 +402,38 @@ TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
     EXPECT_EQ(program.Run([] { return CTwUiToolView::Get()->GetModeView().nZoom; }), 2);
 }
 
+TEST_F(UiTool, AKeyInTheMidstOfADragEndsIt)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open("Menu\\UiOption.uit");
+    const HWND hView = View();
+    const auto getX = [this] { return GetRect("OptionCaption1")[0]; };
+    const auto drag = [&](int nKey) {
+        const std::vector<int> rect = GetRect("OptionCaption1");
+        const POINT from = {rect[0] + 2, rect[1] + 2};
+        program.Press(hView, from.x, from.y);
+        program.Move(hView, from.x + 20, from.y, MK_LBUTTON);
+        program.Key(UINT(nKey), MK_CONTROL);
+        program.Move(hView, from.x + 50, from.y, MK_LBUTTON);
+        program.Release(hView, from.x + 50, from.y);
+    };
+    program.Run([] { Find("OptionCaption1")->SetPos(100, 100); });
+    Select({"OptionCaption1"});
+    SetProperty("Width", "101");
+    drag('O');   // cancelled
+    EXPECT_EQ(getX(), 120);
+    drag('Z');
+    EXPECT_EQ(getX(), 120);
+    program.Command(ID_EDIT_REDO);
+    EXPECT_EQ(getX(), 140);
+    for (const int nX : {120, 100}) {
+        program.Command(ID_EDIT_UNDO);
+        EXPECT_EQ(getX(), nX);
+    }
+    EXPECT_EQ(GetProperty("Width"), "101");
+}
+
 TEST_F(UiTool, CutsPiecesOutOfATexture)
 {
     Start();
