@@ -355,10 +355,13 @@ public:
     void DestroyAllTextures();
     void ReleaseTextureResources();
     void ReloadTextures();
+    void ReloadTexture(int nSlot);   // for all who use it
 
     // Skins
     /// Always loads into a slot of its own; see ShareSkin.
     int LoadSkin(int nSlot, const char* szFile);
+    /// For a program's own model, whose files may be called like those that are shown: its skin, mesh and textures are not shared.
+    int LoadOwnSkin(int nSlot, const char* szFile);
     /// Adds a reference to the slot that holds the file, or loads it.
     int ShareSkin(const char* szFile);
     int FindSkin(const char* szFile);
@@ -599,6 +602,7 @@ private:
     std::array<CTwFXTemplate*, 600> m_pFXTemplateList{};
     std::array<CTwParticleGroup*, 600> m_ParticleGroupList{};
     std::map<std::string, std::string> m_OtherFiles;
+    bool m_bLoadOwn = false;   // during LoadOwnSkin
 
     std::unique_ptr<CTwParticlePool> m_pParticles;
 
@@ -630,7 +634,7 @@ private:
     static int ms_nAnimatedCount;
 };
 
-/// The next texture load takes a slot of its own, even when the file is loaded already.
+/// The next texture load takes a slot of its own, even when the file is loaded already, and shares it with nobody.
 extern bool g_bForceLoadTexture;
 
 bool IsPhysicsOn();

@@ -101,6 +101,8 @@ CTwMesh* CTwKernel::GetMesh(int nSlot) const { return GetEntry(m_pMeshList, nSlo
 int CTwKernel::LoadMesh(int nSlot, const char* szFile)
 {
     TwAssert(nSlot < int(m_pMeshList.size()), "nIndex < 1000");
+    if (m_bLoadOwn)
+        return LoadOwnMesh(szFile);
     const FilePlace place = FindPlace(m_pMeshList, nSlot, szFile, 0, NO_MESH_SLOT, "false && \"Different mesh already in mesh slot\"");
     if (place.nSlot == -1)
         return -1;
@@ -378,9 +380,14 @@ int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bo
 {
     if (!szFile)
         return -1;
-    const int nSlot = std::exchange(g_bForceLoadTexture, false) ? -1 : FindTexture(szFile);
-    if (nSlot == -1)
-        return LoadTextureFile(szFile, nType, nUsage, bInFolder);
+    const bool bOwn = std::exchange(g_bForceLoadTexture, false) || m_bLoadOwn;
+    const int nSlot = bOwn ? -1 : FindTexture(szFile);
+    if (nSlot == -1) {
+        const int nNew = LoadTextureFile(szFile, nType, nUsage, bInFolder);
+        if (nNew != -1)
+            m_pTextureList[nNew]->SetShared(!bOwn);
+        return nNew;
+    }
     NoteOtherFile(bInFolder ? GetFullName(szFile) : szFile, m_pTextureList[nSlot]->GetName());
     m_pTextureList[nSlot]->AddRef();
     return nSlot;
@@ -414,10 +421,8 @@ int CTwKernel::LoadTexture(const char* szFile, DWORD nUsage, bool bInFolder)
 
 int CTwKernel::LoadOwnTexture(const char* szFile, DWORD nUsage)
 {
-    const int nSlot = LoadTextureFile(szFile, CTwTexture::PLAIN, nUsage, true);
-    if (nSlot != -1)
-        m_pTextureList[nSlot]->SetShared(false);
-    return nSlot;
+    g_bForceLoadTexture = true;
+    return LoadTexture(szFile, nUsage);
 }
 
 int CTwKernel::LoadCubeTexture(const char* szFile) { return LoadTextureOfType(szFile, CTwTexture::CUBE, 0, true); }
@@ -509,9 +514,14 @@ void CTwKernel::ReleaseTextureResources()
 
 void CTwKernel::ReloadTextures()
 {
-    for (CTwTexture* pTexture : m_pTextureList)
-        if (pTexture)
-            pTexture->Reload(m_pDevice.get());
+    for (int i = 0; i < int(m_pTextureList.size()); ++i)
+        ReloadTexture(i);
+}
+
+void CTwKernel::ReloadTexture(int nSlot)
+{
+    if (CTwTexture* pTexture = GetEntry(m_pTextureList, nSlot))
+        pTexture->Reload(m_pDevice.get());
 }
 
 // Skins
@@ -551,6 +561,16 @@ int CTwKernel::LoadSkin(int nSlot, const char* szFile)
     pSkin->m_nMemory = int(nAvailable - GetFreeMemory());
     m_pSkinList[nSlot] = pSkin.release();
     return nSlot;
+}
+
+int CTwKernel::LoadOwnSkin(int nSlot, const char* szFile)
+{
+    m_bLoadOwn = true;
+    const int nSkin = LoadSkin(nSlot, szFile);
+    m_bLoadOwn = false;
+    if (nSkin != -1)
+        m_pSkinList[nSkin]->SetShared(false);
+    return nSkin;
 }
 
 int CTwKernel::ShareSkin(const char* szFile)

@@ -49,6 +49,9 @@ public:
     void SetName(const char* szPath) { m_Name = szPath; }
     const char* GetName() const { return m_Name.c_str(); }
     const char* GetFileName() const;
+    /// Whether others get it when they ask for a file of its name.
+    bool IsShared() const { return m_bShared; }
+    void SetShared(bool bShared) { m_bShared = bShared; }
 
     int GetMeshIndex() const { return m_nMesh; }
     int GetSubMeshCount() const { return int(m_SubMeshes.size()); }
@@ -70,4 +73,5 @@ private:
     int m_nMesh = -1;   // slot
     std::vector<std::unique_ptr<TwSkinSubMeshInfo>> m_SubMeshes;
     std::atomic<int> m_nRefCount = 1;
+    bool m_bShared = true;
 };

@@ -67,7 +67,7 @@ int CRMCamera::CreateCameraObject()
         return m_nObject;
     ReleaseCameraObject();
     const CTwFolder folder("RealMovie");
-    m_nSkin = Kernel().ShareSkin("CAMERA.SKIN");
+    m_nSkin = Kernel().LoadOwnSkin(-1, "CAMERA.SKIN");
     if (m_nSkin >= 0)
         m_nObject = Kernel().CreateStaticObjectFromSkin(m_nSkin);
     return m_nObject;

@@ -1,5 +1,4 @@
 #include "FilesElsewhere.h"
-#include "toolkit.h"
 #include "winpath.h"
 #include <filesystem>
 
@@ -18,4 +17,16 @@ void TellOfFilesElsewhere(const std::string& written, const std::set<std::string
     strText = written + "\nkeeps only the names of these files. Copy them and the files that belong to them into its folder, or they will be missing:\n" + strText;
     if (told.insert(strText).second)
         AfxMessageBox(strText.c_str(), MB_ICONWARNING);
+}
+
+CString DescribeOtherFiles(const std::map<std::string, std::string>& files)
+{
+    CString strText;
+    for (const auto& [asked, given] : files) {
+        std::error_code error;   // for one that is not there, too
+        const bool bSame = std::filesystem::equivalent(ToLinuxPath(asked.c_str()), ToLinuxPath(given.c_str()), error);
+        if (!bSame && !error)
+            strText += "\n" + asked + "\n    " + given;
+    }
+    return strText.empty() ? strText : "These files cannot be shown while others of the same names are in use:\n" + strText;
 }

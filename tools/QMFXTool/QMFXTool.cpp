@@ -29,7 +29,8 @@ bool CQMFXToolApp::InitInstance()
     m_pMainWnd->DragAcceptFiles();
     Manager().DeviceReset();   // the panes were made before the device
     Manager().Reset(true);
-    CFileDialog::SetLastFile(GetCurrentFolder() + "\\Data\\FX\\");   // where the game looks for effects
+    Manager().SetDataFolder(GetCurrentFolder() + "\\Data\\FX\\");   // where the game looks for effects
+    CFileDialog::SetLastFile(Manager().GetDataFolder());
     OpenStartFile();
     return true;
 }

@@ -1,4 +1,5 @@
 #include "QMFXToolDoc.h"
+#include "EngineReport.h"
 #include "FXToolManager.h"
 #include "FXToolScene.h"
 #include "PaneLink.h"
@@ -108,6 +109,8 @@ bool CQMFXToolDoc::Open(const char* szPath)
         strMissing += "< " + strFile + " > : 파일을 찾을 수 없습니다.\n";
     if (!strMissing.empty())
         ShowMessage(strMissing, "QMFXTool");
+    if (const CString strOthers = ReportOtherFiles(); !strOthers.empty())
+        ShowMessage(strOthers, "QMFXTool");
     return true;
 }
 

@@ -19,6 +19,7 @@
 #include "resource.h"
 #include "savefiles.h"
 #include "tpGrammer.h"
+#include "twkernel.h"
 #include <algorithm>
 
 constexpr const char* NO_FILE = "*.uit";
@@ -123,6 +124,7 @@ bool CTwUiToolDoc::OnNewDocument()
     if (!TwUiSystem::HasInstance())
         return true;
     ClearLayout();
+    Kernel().ReloadTextures();   // pictures show as they are now
     LoadClasses();
     CMainFrame::SendToPane(ID_PANE_OPERATION_TYPE, UWM_RESET_TOOLBOX);
     ClearHistory();
@@ -179,6 +181,7 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     if (!CheckLayoutFile(szPath))
         return false;
     ClearLayout();
+    Kernel().ReloadTextures();   // pictures show as they are now
     LoadClasses();
     TwUiSystem* pSystem = TwUiSystem::GetInstance();
     pSystem->LoadFile(szPath);

@@ -234,10 +234,12 @@ void CMainFrame::OnLightSelected(NMHDR*, LRESULT*)
     }
 }
 
-void CMainFrame::OnLightClicked(NMHDR*, LRESULT*)
+void CMainFrame::OnLightClicked(NMHDR* pHeader, LRESULT* pResult)
 {
-    if (m_wndLightTree.GetSelectedItem())
-        ShowProperties();
+    if (!m_wndLightTree.GetSelectedItem())
+        return;
+    OnLightSelected(pHeader, pResult);   // another page may be there
+    ShowProperties();
 }
 
 void CMainFrame::CloseColorDialogs()
@@ -415,13 +417,9 @@ void CMainFrame::OnOpenSkyBox()
     CFileDialog dialog(true, ".skin", nullptr, OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, SKIN_FILTER, this);
     if (dialog.DoModal() != IDOK)
         return;
-    CTwKernel& kernel = Kernel();
     const CString strPath = dialog.GetPathName();
-    const int nSkin = kernel.LoadSkin(-1, strPath.c_str());
-    if (nSkin != -1 && kernel.CreateSkyBoxObjectFromSkin(nSkin) != -1)
-        return;
-    Bridge().SetLastError(MT_ERROR_BAD_SKIN);
-    Report(strPath.c_str(), "스킨 로딩 실패");
+    if (!Bridge().OpenSky(strPath.c_str()))
+        Report(strPath.c_str(), "스킨 로딩 실패");
 }
 
 /// false: there was nothing to save, the user cancelled, or it failed.
@@ -431,6 +429,8 @@ bool CMainFrame::SaveModel(bool bAskName)
         return false;
     CXTPPropertyGrid::CommitEdit();
     CString strPath = m_strSkinFile;
+    if (!bAskName && !CTwMeshInfoMgr::GetInstance()->IsModified() && TwFileExists(strPath.c_str()))
+        return true;
     if (bAskName || strPath.empty()) {
         if (strPath.empty()) {
             strPath = ReplaceExtension(CTwMeshInfoMgr::GetInstance()->GetMeshFileName().c_str(), "skin");

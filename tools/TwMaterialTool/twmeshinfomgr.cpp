@@ -118,6 +118,7 @@ void CTwMeshInfoMgr::Clear()
     m_nMesh = m_nAni = m_nObject = -1;
     m_strMeshFile.clear();
     m_bModified = false;
+    m_NotSaved.clear();
 }
 
 void CTwMeshInfoMgr::SetObjectHandle(int nObject, bool bForeign)
@@ -126,6 +127,14 @@ void CTwMeshInfoMgr::SetObjectHandle(int nObject, bool bForeign)
     m_nObject = nObject;
     m_bForeign = bForeign;
     Send(OBJMSG_SET_LOD_FOLLOWS_MESH, true);   // the level that the user chose
+}
+
+void CTwMeshInfoMgr::ShowMesh()
+{
+    if (m_nMesh == -1)
+        return;
+    SetObjectHandle(Kernel().CreateStaticObject(m_nMesh, false));
+    ApplyAll();
 }
 
 int CTwMeshInfoMgr::CheckMesh(const char* szPath)
@@ -143,8 +152,11 @@ int CTwMeshInfoMgr::CheckMesh(const char* szPath)
 bool CTwMeshInfoMgr::SaveBox()
 {
     const std::string path = Kernel().GetFullName(m_strMeshFile.c_str());
+    const bool bSame = IsMeshShown() && GetMeshPrint(path.c_str()) == m_nMeshPrint;
+    if (bSame)
+        NoteFile(path.c_str());   // also when another program has written it between
     return SaveFiles(path, [&] {
-        if (!IsMeshShown() || GetMeshPrint(path.c_str()) != m_nMeshPrint)
+        if (!bSame)
             throw std::runtime_error("메쉬 파일이 열린 뒤에 바뀌었습니다. 다시 열어 주십시오.");
         return Send(OBJMSG_SAVE_MESH, reinterpret_cast<intptr_t>(path.c_str())) != 0;
     });
@@ -155,7 +167,9 @@ int CTwMeshInfoMgr::LoadMesh(const char* szPath)
     if (const int nError = CheckMesh(szPath))
         return nError;
     Clear();
-    m_nMesh = Kernel().LoadMesh(-1, szPath);
+    Kernel().FlushResources();
+    Kernel().ReloadMaterial(Kernel().FindMaterial(DEFAULT_FX));   // the tool's own models keep it
+    m_nMesh = Kernel().LoadOwnMesh(szPath);
     if (m_nMesh == -1)
         return Fail(MT_ERROR_LOAD, DAMAGED);
     SetObjectHandle(Kernel().CreateStaticObject(m_nMesh, false));
@@ -287,6 +301,14 @@ int CTwMeshInfoMgr::SetFx(int nSubMesh, const char* szPath)
     return 0;
 }
 
+int CTwMeshInfoMgr::PickFx(int nSubMesh, const char* szPath)
+{
+    if (CTwMaterial().Load(szPath, false) != 0)
+        return Fail(MT_ERROR_FX, szPath);
+    ReloadFx(GetFileNameFromPath(szPath));
+    return SetFx(nSubMesh, szPath);
+}
+
 int CTwMeshInfoMgr::SetTexture(int nSubMesh, int nSampler, const char* szFile)
 {
     CTwSamplerInfo& sampler = m_SubMeshes[nSubMesh].Samplers[nSampler];
@@ -367,6 +389,24 @@ void CTwMeshInfoMgr::ReloadFx(const char* szFileName)
     for (int i = 0; i < GetSubMeshCount(); ++i)
         if (m_SubMeshes[i].nMaterial == nMaterial)
             RenewMaterial(i);
+    const std::set<std::string> homeless = GetHomelessNames();
+    m_bModified |= std::any_of(m_NotSaved.begin(), m_NotSaved.end(), [&](const std::string& name) { return !homeless.contains(name); });
+}
+
+std::set<std::string> CTwMeshInfoMgr::GetHomelessNames() const
+{
+    std::set<std::string> names;
+    for (int i = 0; i < int(m_SubMeshes.size()); ++i) {
+        const CTwSubMeshInfo& subMesh = m_SubMeshes[i];
+        const std::string start = subMesh.strName + ", " + subMesh.strFx + ": ";
+        for (const auto& [name, file] : subMesh.TextureFiles)
+            if (!file.empty() && std::none_of(subMesh.Samplers.begin(), subMesh.Samplers.end(), [&](const auto& s) { return s.strName == name; }))
+                names.insert(start + name + " = " + GetFileNameFromPath(file.c_str()));
+        for (const auto& [name, value] : subMesh.EditedValues)
+            if (FindParameter(i, name.c_str()) == -1)
+                names.insert(start + name);
+    }
+    return names;
 }
 
 void CTwMeshInfoMgr::AssignDefaultFx(const char* szMeshPath)
@@ -431,8 +471,15 @@ bool CTwMeshInfoMgr::ApplySkin(int nSubMesh, const TwSkinFileSubMesh& skin)
         else
             TakeTexture(nSubMesh, int(j), skin.Textures[j]);
     }
-    for (const TwSkinFileParam& parameter : skin.Params)
-        SetParameter(nSubMesh, parameter.Name.c_str(), parameter.nCode, parameter.fValue);
+    for (const TwSkinFileParam& parameter : skin.Params) {
+        const int nValues = TwSkinFile::GetValueCount(parameter.nCode);
+        if (SetParameter(nSubMesh, parameter.Name.c_str(), parameter.nCode, parameter.fValue) == 0 || nValues <= 0)
+            continue;
+        CUSTOM_PARAMETER_INFO& value = m_SubMeshes[nSubMesh].EditedValues[parameter.Name];   // until the effect has it again
+        CopyText(value.szName, sizeof value.szName, parameter.Name.c_str());
+        value.nCode = parameter.nCode;
+        std::copy_n(parameter.fValue, nValues, value.fValue);
+    }
     SetAlphaEnable(nSubMesh, skin.bAlphaBlend);
     SetAlpha(nSubMesh, skin.fAlpha);
     SetTwoSide(nSubMesh, skin.bTwoSided);
@@ -463,6 +510,12 @@ int CTwMeshInfoMgr::SaveSkin(const char* szPath)
     if (!SaveFiles(szPath, [&] { return TwSaveStream(szPath, [&](CTwDataStream& stream) { skin.Write(&stream); }); }))
         return MT_ERROR_SAVE;
     m_bModified = false;
+    m_NotSaved = GetHomelessNames();
+    CString strNames;
+    for (const std::string& name : m_NotSaved)
+        strNames += '\n' + name;
+    if (!strNames.empty())
+        AfxMessageBox((CString(szPath) + "\nhas lost what its effects have no place for now:\n" + strNames).c_str(), MB_ICONWARNING);
     std::set<std::string> files = {Kernel().GetFullName(m_strMeshFile.c_str())};
     const auto folder = FolderOf(m_strMeshFile.c_str());
     for (const CTwSubMeshInfo& subMesh : m_SubMeshes)

@@ -50,6 +50,7 @@ public:
     void Clear();
     /// Another object takes the place of the present one, which is deleted. bForeign: it does not show this mesh.
     void SetObjectHandle(int nObject, bool bForeign = false);
+    void ShowMesh();   // without animation, after another object stood in its place
     bool IsMeshShown() const { return m_nMesh != -1 && !m_bForeign; }
     /// Writes the box that the user edited into the mesh file. false: the file is no longer the one that was opened, or it failed.
     bool SaveBox();
@@ -74,6 +75,8 @@ public:
 
     /// An effect that does not load leaves the old one. The new one starts without textures.
     int SetFx(int nSubMesh, const char* szPath);
+    /// The same for an effect that the user picks: its file is read again for all sub-meshes that have it.
+    int PickFx(int nSubMesh, const char* szPath);
     /// Reads the file again even when it is loaded; null or empty: none. A file that does not load changes nothing.
     int SetTexture(int nSubMesh, int nSampler, const char* szFile);
     /// A parameter that the effect does not have changes nothing.
@@ -100,6 +103,8 @@ private:
     void NameTexture(int nSubMesh, int nSampler, const std::string& file);
     void TakeTexture(int nSubMesh, int nSampler, const std::string& file);
     void DropTextures(CTwSubMeshInfo& subMesh);
+    /// Textures and values that were chosen and have no place in the effects as they are now.
+    std::set<std::string> GetHomelessNames() const;
     void AssignDefaultFx(const char* szMeshPath);
     void ApplyAll();
     bool ApplySkin(int nSubMesh, const TwSkinFileSubMesh& skin);
@@ -113,4 +118,5 @@ private:
     size_t m_nMeshPrint = 0;   // of the file's bytes
     bool m_bForeign = false;
     bool m_bModified = false;
+    std::set<std::string> m_NotSaved;   // names that the skin file lacks since it was saved
 };

@@ -1,5 +1,6 @@
 #include "twmtbridge.h"
 #include "3ddevice.h"
+#include "EngineReport.h"
 #include "QmPhysicsLoader.h"
 #include "TwUiFont.h"
 #include "twaniobject.h"
@@ -11,6 +12,7 @@
 #include "twobjectmessages.h"
 #include "twphysicsactor.h"
 #include "twphysicsmgr.h"
+#include "twskyboxobject.h"
 #include "winfile.h"
 #include "wintext.h"
 #include <algorithm>
@@ -144,20 +146,18 @@ void CTwMTBridge::ReadFxFolder()
 
 bool CTwMTBridge::CreateGizmos()
 {
-    enum
-    {
-        ARROW_MESH = 1,
-        LIGHT_MESH = 2
-    };
-    for (const auto& [slot, szFile] : {std::pair(ARROW_MESH, "Data\\arrow.tm"), std::pair(LIGHT_MESH, "Data\\light.tm")}) {
-        if (m_pKernel->LoadMesh(slot, (m_strWorkDir + szFile).c_str()) == -1) {
+    const auto load = [this](const char* szFile) {
+        const int nMesh = m_pKernel->LoadOwnMesh((m_strWorkDir + szFile).c_str());
+        if (nMesh == -1)
             SetLastError(MT_ERROR_GIZMO, m_strWorkDir + szFile);
-            return false;
-        }
-    }
-    m_nArrowGizmo = m_pKernel->CreateStaticObject(ARROW_MESH, false);
+        return nMesh;
+    };
+    const int nArrow = load("Data\\arrow.tm"), nLight = nArrow == -1 ? -1 : load("Data\\light.tm");
+    if (nLight == -1)
+        return false;
+    m_nArrowGizmo = m_pKernel->CreateStaticObject(nArrow, false);
     for (int i = 0; i < POINT_LIGHT_COUNT; ++i)
-        m_LightGizmos.push_back(m_pKernel->CreateStaticObject(LIGHT_MESH, false));
+        m_LightGizmos.push_back(m_pKernel->CreateStaticObject(nLight, false));
     const std::string fx = m_strFxFolder + "default.fx";
     const int nMaterial = m_pKernel->LoadMaterial(fx.c_str(), true);
     if (nMaterial == -1)
@@ -223,8 +223,10 @@ void CTwMTBridge::OnModelLoaded()
 bool CTwMTBridge::LoadSkin(const char* szPath)
 {
     const int nResult = m_MeshInfo.LoadSkin(szPath);
-    if (nResult == 0 || nResult == MT_ERROR_SKIN_PARTS)
+    if (nResult == 0 || nResult == MT_ERROR_SKIN_PARTS) {
         OnModelLoaded();
+        CloseSky();
+    }
     return nResult == 0;
 }
 
@@ -233,6 +235,7 @@ bool CTwMTBridge::LoadMesh(const char* szPath)
     if (m_MeshInfo.LoadMesh(szPath) != 0)
         return false;
     OnModelLoaded();
+    CloseSky();
     return true;
 }
 
@@ -252,16 +255,42 @@ void CTwMTBridge::NewModel()
 {
     m_MeshInfo.Clear();
     DetachSimuls();
+    CloseSky();
+}
+
+/// For what is shown beside the model. -1: see GetLastError.
+int CTwMTBridge::LoadOtherSkin(const char* szPath)
+{
+    m_pKernel->FlushResources();
+    const int nSkin = m_pKernel->LoadSkin(-1, szPath);
+    const CString strOthers = ReportOtherFiles();
+    if (nSkin != -1 && strOthers.empty())
+        return nSkin;
+    m_pKernel->DestroySkin(nSkin);
+    SetLastError(MT_ERROR_LOAD, strOthers.empty() ? CString("skin 파일이 없습니다\n") + szPath : strOthers);
+    return -1;
+}
+
+bool CTwMTBridge::OpenSky(const char* szPath)
+{
+    const int nSkin = LoadOtherSkin(szPath);
+    if (nSkin == -1)
+        return false;
+    m_pKernel->CreateSkyBoxObjectFromSkin(nSkin);
+    m_pKernel->ReleaseSkin(nSkin);   // the object holds it from now on
+    return true;
+}
+
+void CTwMTBridge::CloseSky()
+{
+    m_pKernel->DeleteObject(CTwSkyBoxObject::GetCurrentIndex());
+    m_pKernel->FlushResources();
 }
 
 void CTwMTBridge::ReleaseSimul(const SimulEntry& simul)
 {
     m_pKernel->DeleteObject(simul.nObject);
     m_pKernel->DestroySkin(simul.nSkin);
-    if (simul.pPhysics)
-        QmPhysicsLoader::ReleasePhysicsData(simul.pPhysics);
-    if (simul.pShapes)
-        QmPhysicsLoader::ReleaseCollisionMeshInfo(simul.pShapes);
 }
 
 void CTwMTBridge::DetachSimuls()
@@ -282,7 +311,6 @@ bool CTwMTBridge::AttachSimul(const char* szPath, float fPower)
     char szKind[3] = "";
     const bool bRead = fgets(szKind, sizeof(szKind), pFile);
     fclose(pFile);
-    QmPhysicsLoader::ClearAllCaches();
     if (m_pAniObject)
         m_pKernel->SetObjectProcess(GetModelObject(), true);
     return bRead && strcmp(szKind, "10") == 0 ? AttachBody(szPath, fPower) : AttachShapes(szPath);
@@ -294,35 +322,37 @@ bool CTwMTBridge::AttachShapes(const char* szText)
         SetLastError(MT_ERROR_LOAD, "애니메이션을 먼저 로드해 주십시오...");
         return false;
     }
-    const auto* pShapes = QmPhysicsLoader::GetCollisionMeshInfo(szText);
+    auto pShapes = std::make_unique<std::vector<CollisionMeshInfo>>();
+    QmPhysicsLoader::LoadCollisionMeshInfo(szText, pShapes.get());
     if (pShapes->empty()) {
-        QmPhysicsLoader::ReleaseCollisionMeshInfo(pShapes);
         SetLastError(MT_ERROR_LOAD, "simul 파일이 아닙니다.");
         return false;
     }
-    m_pKernel->SendObjectMessage(GetModelObject(), ANIMSG_SET_COLLISION_OBJECTS, reinterpret_cast<intptr_t>(pShapes));
-    m_SimulList.push_back({-1, -1, szText, nullptr, pShapes});
+    m_pKernel->SendObjectMessage(GetModelObject(), ANIMSG_SET_COLLISION_OBJECTS, reinterpret_cast<intptr_t>(pShapes.get()));
+    m_SimulList.push_back({-1, -1, szText, nullptr, std::move(pShapes)});
     return true;
 }
 
 bool CTwMTBridge::AttachBody(const char* szText, float fPower)
 {
-    if (m_pAniObject) {
-        const auto old =
-            std::find_if(m_SimulList.begin(), m_SimulList.end(), [=](const SimulEntry& simul) { return simul.strPath == szText; });
-        if (old != m_SimulList.end()) {
-            ReleaseSimul(*old);
-            m_SimulList.erase(old);
-        }
+    const auto old = std::find_if(m_SimulList.begin(), m_SimulList.end(), [=](const SimulEntry& simul) { return simul.strPath == szText; });
+    if (old != m_SimulList.end()) {
+        if (!m_pAniObject)
+            m_MeshInfo.SetObjectHandle(-1);   // it stands in the model's place
+        ReleaseSimul(*old);
+        m_SimulList.erase(old);
     }
-    const std::string skin = ReplaceExtension(szText, "skin");
-    SimulEntry simul = {-1, m_pKernel->LoadSkin(-1, skin.c_str()), szText, QmPhysicsLoader::GetPhysicsData(szText)};
+    SimulEntry simul = {-1, LoadOtherSkin(ReplaceExtension(szText, "skin").c_str()), szText, std::make_unique<PHYSICS_DATA_CONTAINER>()};
+    QmPhysicsLoader::LoadPhysicsObjectInfo(szText, simul.pPhysics.get());
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);
-    const int nBody = m_pKernel->CreateClothObjectFromSkin(simul.nSkin, simul.pPhysics, &identity);
+    const int nBody = m_pKernel->CreateClothObjectFromSkin(simul.nSkin, simul.pPhysics.get(), &identity);
     if (nBody == -1) {
-        SetLastError(MT_ERROR_LOAD, simul.nSkin == -1 ? "skin 파일이 없습니다\n" + skin : "simul 파일이 없습니다");
+        if (simul.nSkin != -1)
+            SetLastError(MT_ERROR_LOAD, "simul 파일이 없습니다");
         ReleaseSimul(simul);
+        if (GetModelObject() == -1)
+            m_MeshInfo.ShowMesh();
         return false;
     }
     if (m_pAniObject) {
@@ -335,7 +365,7 @@ bool CTwMTBridge::AttachBody(const char* szText, float fPower)
         m_pKernel->SetObjectProcess(nBody, true);
         ApplyToggles();
     }
-    m_SimulList.push_back(simul);
+    m_SimulList.push_back(std::move(simul));
     return true;
 }
 

@@ -2,6 +2,7 @@
 #include "singleton.h"
 #include "twcross.h"
 #include "twmeshinfomgr.h"
+#include "twphysicsdata.h"
 #include <memory>
 
 class CTwAniObject;
@@ -9,8 +10,6 @@ class CTwKernel;
 class CTwLightObject;
 class CTwPhysicsActorBase;
 class CTwUiFont;
-struct CollisionMeshInfo;
-struct PHYSICS_DATA_CONTAINER;
 
 enum MT_ERROR
 {
@@ -85,6 +84,8 @@ public:
     /// by an animated model or pushed with that power; else it gives the animated model its collision shapes.
     bool AttachSimul(const char* szPath, float fPower);
     void DetachSimuls();
+    /// Around the model, until it goes.
+    bool OpenSky(const char* szPath);
     void NewModel();
     int GetModelObject() const { return m_MeshInfo.GetObjectHandle(); }
     bool IsModelLoaded() const { return m_MeshInfo.GetMeshSlot() != -1; }
@@ -162,8 +163,8 @@ private:
         int nObject;   // -1: none of its own
         int nSkin;     // slot, or -1
         std::string strPath;
-        PHYSICS_DATA_CONTAINER* pPhysics = nullptr;
-        const std::vector<CollisionMeshInfo>* pShapes = nullptr;
+        std::unique_ptr<PHYSICS_DATA_CONTAINER> pPhysics;
+        std::unique_ptr<std::vector<CollisionMeshInfo>> pShapes;
     };
 
     CTwMTBridge();
@@ -179,6 +180,8 @@ private:
     void ReleaseSimul(const SimulEntry& simul);
     bool AttachShapes(const char* szText);
     bool AttachBody(const char* szText, float fPower);
+    int LoadOtherSkin(const char* szPath);
+    void CloseSky();
     void OnModelLoaded();
 
     std::unique_ptr<CTwKernel> m_pKernel;

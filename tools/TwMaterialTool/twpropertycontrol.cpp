@@ -14,8 +14,7 @@ namespace {
 // What an edit means stands in the item's id.
 enum : UINT
 {
-    ITEM_PARAMETER = 3000,   // + 1000 x sub-mesh + parameter
-    PARAMETERS_A_SUBMESH = 1000,
+    ITEM_PARAMETER = 3000,   // + its number, of the sub-mesh whose page is shown
     ITEM_AMBIENT = 20000,
     ITEM_DIFFUSE = 20001,
     ITEM_SPECULAR = 20002,
@@ -154,7 +153,7 @@ void CTwPropertyControl::AddParameters(int nSubMesh)
 {
     CXTPPropertyGridItem* pCategory = m_wndPropertyGrid.AddCategory("Fx Settrings");
     pCategory->SetID(CATEGORY_SUBMESH);
-    UINT nID = ITEM_PARAMETER + UINT(nSubMesh) * PARAMETERS_A_SUBMESH;
+    UINT nID = ITEM_PARAMETER;
     for (const CUSTOM_PARAMETER_INFO& parameter : MeshInfo().GetSubMesh(nSubMesh).Parameters) {
         const float* f = parameter.fValue;
         const VALUE_FORM form = GetForm(parameter.nCode);
@@ -249,8 +248,7 @@ void CTwPropertyControl::ChangePointLight(UINT nID, CXTPPropertyGridItem* pItem)
 
 void CTwPropertyControl::ChangeParameter(UINT nID, CXTPPropertyGridItem* pItem)
 {
-    const int nSubMesh = int((nID - ITEM_PARAMETER) / PARAMETERS_A_SUBMESH);
-    const CUSTOM_PARAMETER_INFO parameter = MeshInfo().GetSubMesh(nSubMesh).Parameters[(nID - ITEM_PARAMETER) % PARAMETERS_A_SUBMESH];
+    const CUSTOM_PARAMETER_INFO parameter = MeshInfo().GetSubMesh(m_nSubMesh).Parameters[nID - ITEM_PARAMETER];
     float values[4] = {float(atof(pItem->GetValue().c_str()))};
     if (GetForm(parameter.nCode) == FORM_COLOR) {
         const D3DXVECTOR4 color = ToFloats(pItem->GetValue().c_str());
@@ -259,5 +257,5 @@ void CTwPropertyControl::ChangeParameter(UINT nID, CXTPPropertyGridItem* pItem)
         const auto& parts = static_cast<CTwVector4Item*>(pItem)->GetParts();
         std::copy(parts.begin(), parts.end(), values);
     }
-    MeshInfo().SetParameter(nSubMesh, parameter.szName, parameter.nCode, values);
+    MeshInfo().SetParameter(m_nSubMesh, parameter.szName, parameter.nCode, values);
 }

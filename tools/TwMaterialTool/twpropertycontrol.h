@@ -17,6 +17,8 @@ public:
     void ShowPointLights();
     void ShowPhysics();
     void ShowSubMesh(int nSubMesh);
+    /// Whose page is shown; -1: none's.
+    int GetSubMesh() const { return m_nSubMesh; }
 
     void OnGridNotify(WPARAM nCode, CXTPPropertyGridItem* pItem);
 
@@ -31,7 +33,7 @@ private:
     void AddParameters(int nSubMesh);
 
     CXTPPropertyGrid m_wndPropertyGrid;
-    int m_nSubMesh = -1;   // whose page is shown
+    int m_nSubMesh = -1;
     float m_fPower = 0;
     float m_fHeight = 0;   // of the ground
 };

@@ -119,8 +119,11 @@ void CTwSubMeshView::OnSelChanged(NMHDR*, LRESULT*)
 void CTwSubMeshView::OnClick(NMHDR*, LRESULT*)
 {
     const HTREEITEM hItem = GetTreeCtrl().GetSelectedItem();
-    if (hItem && GetSampler(hItem) == -1)
-        CMainFrame::Get()->ShowProperties();
+    if (!hItem || GetSampler(hItem) != -1)
+        return;
+    if (CTwPropertyControl::GetInstance()->GetSubMesh() != GetSubMesh(hItem))   // a light's page is there
+        OnSelChanged(nullptr, nullptr);
+    CMainFrame::Get()->ShowProperties();
 }
 
 HTREEITEM CTwSubMeshView::FindItemAtCursor()
@@ -227,7 +230,7 @@ void CTwSubMeshView::OnPickFx(UINT nID)
     if (pEntry->bCompileFailed)
         return MessageBeep(MB_ICONWARNING);
     CTwPropertyControl::GetInstance()->ResetContent();
-    if (MeshInfo().SetFx(GetSubMesh(m_hClickedItem), pEntry->strPath.c_str()) != 0) {
+    if (MeshInfo().PickFx(GetSubMesh(m_hClickedItem), pEntry->strPath.c_str()) != 0) {
         AfxMessageBox(("(" + pEntry->strPath + ") fx 파일 로딩 실패").c_str(), MB_ICONERROR);
         return;
     }

@@ -48,6 +48,38 @@ protected:
             EXPECT_TRUE(after.contains(path) && after.at(path) == bytes) << path;
     }
 
+    /// Colours all over a window, but for its top, where some show changing numbers.
+    std::string GetColors(HWND hWnd)
+    {
+        constexpr int nColumns = 12, nRows = 9;
+        const RECT client = m_pProgram->Run([=] {
+            RECT rect;
+            GetClientRect(hWnd, &rect);
+            return rect;
+        });
+        std::string colors;
+        for (int nRow = 1; nRow < nRows; ++nRow)
+            for (int nColumn = 0; nColumn < nColumns; ++nColumn)
+                colors += std::to_string(m_pProgram->Pixel(hWnd, client.right * nColumn / nColumns, client.bottom * nRow / nRows)) + ' ';
+        return colors;
+    }
+
+    /// Opens a document in a program that showed it before its files were changed, and in one that was just started: both must
+    /// show and save the same. Open gives what is seen and saved.
+    void ExpectFilesAreReadAnew(const std::function<void()>& start, const std::function<void()>& change,
+                                const std::function<std::string()>& open)
+    {
+        start();
+        const std::string before = open();
+        change();
+        const std::string used = open();
+        start();
+        change();
+        const std::string fresh = open();
+        EXPECT_TRUE(before != fresh) << "the change is not seen at all";
+        EXPECT_TRUE(used == fresh);
+    }
+
     HWND GetControl(UINT nPane, UINT nControl) { return m_pProgram->Child(m_pProgram->Pane(nPane), nControl); }
 
     std::unique_ptr<GuiProgram> m_pProgram;

@@ -126,6 +126,7 @@ bool CFXToolManager::SaveProject(const CString& strPath)
     if (!Save(strPath, write))
         return false;
     m_SavedWork = GetWork();
+    m_strProjectFolder = GetFolder(strPath);
     TellFilesElsewhere(strPath);
     return true;
 }
@@ -168,6 +169,7 @@ bool CFXToolManager::LoadProject(const CString& strPath)
 
     Reset(false);
     SetDataFolderOfFile(strPath);
+    m_strProjectFolder = m_strDataFolder;
     m_bShowGrid = project.nShowGrid != 0;
     m_nBackgroundColour = project.nBackgroundColour;
     SetBackgroundMesh(project.strBackgroundMesh);

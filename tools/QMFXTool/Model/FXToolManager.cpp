@@ -1,4 +1,5 @@
 #include "FXToolManager.h"
+#include "EngineReport.h"
 #include "FXToolScene.h"
 #include "PaneLink.h"
 #include "messages.h"
@@ -47,7 +48,9 @@ void CFXToolManager::Reset(bool bNotify)
         Kernel().DeleteAllParticleObjects();
         Kernel().ProcessPostCommands();   // now, while their groups are there
         Kernel().DestroyAllParticleGroups();
+        Kernel().FlushResources();
     }
+    m_strProjectFolder.clear();
     m_bLoop = false;
     m_nNavigationMode = NAVIGATE_SELECT;
     m_nGizmoHover = HOVER_NOTHING;
@@ -74,6 +77,7 @@ void CFXToolManager::SetBackgroundMesh(const CString& strPath)
     if (m_nBackgroundSkin != -1)
         Kernel().ReleaseSkin(m_nBackgroundSkin);
     m_nBackgroundObject = -1;
+    Kernel().FlushResources();
     m_nBackgroundSkin = strPath.empty() ? -1 : LoadFile(m_strBackgroundMesh, [](const char* szPath) { return Kernel().ShareSkin(szPath); });
     if (m_nBackgroundSkin != -1)
         m_nBackgroundObject = Kernel().CreateSkyBoxObjectFromSkin(m_nBackgroundSkin);
@@ -88,13 +92,16 @@ void CFXToolManager::SetLoop(bool bLoop)
 
 void CFXToolManager::SetDataFolderOfFile(const CString& strPath)
 {
-    m_strDataFolder = strPath.substr(0, TwGetFileName(strPath.c_str()) - strPath.c_str());
+    m_strDataFolder = GetFolder(strPath);
 }
 
 int CFXToolManager::LoadFile(CString& strPath, const std::function<int(const char*)>& load) const
 {
-    const CString strNear = m_strDataFolder + TwGetFileName(strPath.c_str());
-    for (const CString& strCandidate : {CString(Kernel().GetFullName(strPath.c_str())), strNear})
+    const char* szName = TwGetFileName(strPath.c_str());
+    CString candidates[] = {Kernel().GetFullName(strPath.c_str()), m_strDataFolder + szName};
+    if (szName == strPath.c_str())   // as projects name their files, which lie beside them
+        std::swap(candidates[0], candidates[1]);
+    for (const CString& strCandidate : candidates)
         if (!strPath.empty() && TwFileExists(strCandidate.c_str()))
             if (const int nSlot = load(strCandidate.c_str()); nSlot >= 0) {
                 strPath = strCandidate;
@@ -137,6 +144,27 @@ bool CFXToolManager::CanAddListEntry(const CString& strName, const CString& strP
         const bool bSameFile = !strPath.empty() && _stricmp(getFile(pEntry->m_strFilePath), getFile(strPath)) == 0;
         return pEntry.get() != pExcept && (pEntry->m_strName == strName || bSameFile);
     });
+}
+
+bool CFXToolManager::ChangeFile(CToolFXElement& entry, const CString& strPath)
+{
+    const CString strOld = entry.m_strFilePath;
+    const auto read = [&](const CString& strFile) {
+        entry.ReleaseFile();
+        ForEachElement([&](CToolFXElement& element) {
+            if (element.m_pSource == &entry)
+                element.ReleaseFile();
+        });
+        Kernel().FlushResources();
+        entry.m_strFilePath = strFile;
+        entry.CreateInstance();
+        return ReportOtherFiles();
+    };
+    m_strError = read(strPath);
+    if (!m_strError.empty())
+        read(strOld);
+    ForEachElementRecreate();
+    return m_strError.empty();
 }
 
 CToolFXElement* CFXToolManager::AddListEntry(std::unique_ptr<CToolFXElement> pEntry)

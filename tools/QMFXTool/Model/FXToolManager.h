@@ -1,5 +1,6 @@
 #pragma once
 #include "ToolFXObject.h"
+#include "twdiagnostics.h"
 #include <functional>
 #include <set>
 
@@ -54,6 +55,8 @@ public:
     void SetDataFolder(const CString& strFolder) { m_strDataFolder = strFolder; }
     void SetDataFolderOfFile(const CString& strPath);
     const CString& GetDataFolder() const { return m_strDataFolder; }
+    /// Of the open project; empty: it was not saved yet.
+    const CString& GetProjectFolder() const { return m_strProjectFolder; }
     /// Runs a loader on the path, or on the file of that name in the data folder, and keeps the full path of what it found.
     /// -1: neither is there, or it did not load.
     int LoadFile(CString& strPath, const std::function<int(const char*)>& load) const;
@@ -73,6 +76,8 @@ public:
     CToolFXElement* FindListEntry(const CString& strName) const;
     /// The name is new, and so is the file's without its folder: by that the engine knows it.
     bool CanAddListEntry(const CString& strName, const CString& strPath, const CToolFXElement* pExcept = nullptr) const;
+    /// Has the entry and its elements show that file as it is now. false: GetError tells why not, and the old file stays.
+    bool ChangeFile(CToolFXElement& entry, const CString& strPath);
     CToolFXElement* AddListEntry(std::unique_ptr<CToolFXElement> pEntry);
     std::unique_ptr<CToolFXElement> RemoveListEntry(const CString& strName);
     bool IsListEntry(const CToolFXElement* pEntry) const;
@@ -150,8 +155,12 @@ private:
     CFXToolScene* m_pScene = nullptr;
     CWnd* m_pGenerator = nullptr;
     CString m_strDataFolder;
+    CString m_strProjectFolder;
     CString m_strError;
     std::vector<BYTE> m_SavedWork;
 };
+
+/// With its backslash at the end.
+inline CString GetFolder(const CString& strPath) { return strPath.substr(0, TwGetFileName(strPath.c_str()) - strPath.c_str()); }
 
 inline CFXToolManager& Manager() { return *CFXToolManager::GetInstance(); }

@@ -40,6 +40,8 @@ public:
     /// Whether the instance still has something to show. Only particles come to an end.
     virtual bool IsInstanceAlive() { return false; }
     virtual void RecreateInstance() {}
+    /// Together with the instance. The next one reads it anew, unless others use it.
+    virtual void ReleaseFile() { DeleteInstance(); }
     /// What is not active is not played.
     virtual void SetActive(bool bActive) { m_bActive = bActive; }
     bool IsActive() const { return m_bActive; }

@@ -1,4 +1,5 @@
 #include "ToolFXObject.h"
+#include "EngineReport.h"
 #include "FXToolManager.h"
 #include "KeyPathHelper.h"
 #include "PaneLink.h"
@@ -107,7 +108,13 @@ void CToolFXObject::PropertyChanged(int nPage, int nItem)
     } else if (nItem == BACKGROUND_COLOR) {
         manager.SetBackgroundColour(pItem->m_nColor);
     } else if (nItem == BACKGROUND_MESH) {
+        const CString strOld = manager.GetBackgroundMesh();
         manager.SetBackgroundMesh(pItem->m_strValue);
+        if (const CString strOthers = ReportOtherFiles(); !strOthers.empty()) {
+            manager.SetBackgroundMesh(strOld);
+            ShowMessage(strOthers);
+            SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);
+        }
     }
     manager.RedrawScene();
 }

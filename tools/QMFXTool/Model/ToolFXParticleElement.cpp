@@ -1,23 +1,27 @@
 #include "ToolFXParticleElement.h"
 #include "FXToolManager.h"
 #include "StreamRecords.h"
+#include "twfileio.h"
 #include "twfilestream.h"
 #include "twkernel.h"
 #include "twparticle.h"
+#include <cstring>
+#include <utility>
 
-CToolFXParticleElement::~CToolFXParticleElement()
-{
-    DeleteInstance();
-    ReleaseGroup();
-}
+CToolFXParticleElement::~CToolFXParticleElement() { CToolFXParticleElement::ReleaseFile(); }
 
 // Group
 
-void CToolFXParticleElement::ReleaseGroup()
+static void ReleaseGroup(int nGroup)
 {
-    if (m_nLoadIndex != -1 && Kernel().GetParticleGroup(m_nLoadIndex))
-        Kernel().ReleaseParticleGroup(m_nLoadIndex);
-    m_nLoadIndex = -1;
+    if (nGroup != -1 && Kernel().GetParticleGroup(nGroup))
+        Kernel().ReleaseParticleGroup(nGroup);
+}
+
+void CToolFXParticleElement::ReleaseFile()
+{
+    DeleteInstance();
+    ReleaseGroup(std::exchange(m_nLoadIndex, -1));
 }
 
 CTwParticleGroup* CToolFXParticleElement::GetGroup() const
@@ -34,8 +38,7 @@ CString CToolFXParticleElement::GetGroupPath() const
 bool CToolFXParticleElement::LoadGroupFile(CString& strPath)
 {
     const int nGroup = Manager().LoadFile(strPath, [](const char* szPath) { return Kernel().LoadParticleGroup(-1, szPath); });
-    ReleaseGroup();   // after the load, which may have found the same one
-    m_nLoadIndex = nGroup;
+    ReleaseGroup(std::exchange(m_nLoadIndex, nGroup));   // after the load, which may have found the same one
     return nGroup != -1;
 }
 
@@ -43,11 +46,20 @@ bool CToolFXParticleElement::LoadGroup(bool bCreateNew)
 {
     if (bCreateNew && !TwSaveStream(m_strFilePath.c_str(), [](CTwDataStream& stream) { TwParticleFile::SaveHeader(&stream, 0); }))
         return false;
-    if (!LoadGroupFile(m_strFilePath))
-        return false;
-    if (bCreateNew)
-        GetGroup()->ClearEmitters();   // the kernel may have held the old file
-    return true;
+    return LoadGroupFile(m_strFilePath);
+}
+
+void CToolFXParticleElement::TakeCopy(const CString& strFolder)
+{
+    CTwParticleGroup* pGroup = GetGroup();
+    if (!pGroup || strFolder.empty())
+        return;
+    const CString strCopy = strFolder + pGroup->GetFileName();
+    const CTwFileData file(pGroup->GetPath()), copy(strCopy.c_str());
+    if (!file || !copy || file.GetSize() != copy.GetSize() || memcmp(file.GetData(), copy.GetData(), copy.GetSize()) != 0)
+        return;
+    pGroup->SetFileName(strCopy.c_str());
+    m_strFilePath = strCopy;
 }
 
 // Particles

@@ -16,6 +16,7 @@ public:
     void Hide() override;
     void DeleteInstance() override;
     void RecreateInstance() override;
+    void ReleaseFile() override;
     bool IsInstanceAlive() override;
     void SetActive(bool bActive) override;
     void CopyFrom(const CToolFXElement& other) override;
@@ -29,13 +30,14 @@ public:
     /// Takes the entry's particle group; bCreateNew writes an empty one first. false: it did not load, or was not written.
     bool LoadGroup(bool bCreateNew);
     CTwParticleGroup* GetGroup() const;   // null: not loaded
+    /// From now on the group is that of a copy in the folder, if there is one that is the same as its file.
+    void TakeCopy(const CString& strFolder);
     /// Full name of the group's file.
     CString GetGroupPath() const;
 
 private:
     int* FindFlag(const CFXPropertyItem* pItem);
     bool LoadGroupFile(CString& strPath);
-    void ReleaseGroup();
     void CreateParticles();
 
     int m_nIterate = 0;   // particles stay where they were born

@@ -181,11 +181,15 @@ CPtcCreateDlg::CPtcCreateDlg(CToolFXElement& entry, CWnd* pParent) : CListEntryD
 
 void CPtcCreateDlg::Browse() { BrowseFile(false, "Open Particle File", PARTICLE_FILTER, "tpf"); }
 
-/// Without its ending no file dialog would list the file.
+/// Without its ending no file dialog would list the file. A name alone means one beside the project.
 void CPtcCreateDlg::CompletePath(CString& strPath) const
 {
     const CString strName = TwGetFileName(strPath.c_str());
-    if (!strName.empty() && strName.find('.') == CString::npos)
+    if (strName.empty())
+        return;
+    if (strName == strPath)
+        strPath = (Manager().GetProjectFolder().empty() ? Manager().GetDataFolder() : Manager().GetProjectFolder()) + strName;
+    if (strName.find('.') == CString::npos)
         strPath += ".tpf";
 }
 

@@ -1,4 +1,5 @@
 #include "ParticleGenPaneView.h"
+#include "EngineReport.h"
 #include "FXToolManager.h"
 #include "FilesElsewhere.h"
 #include "PaneLink.h"
@@ -267,6 +268,8 @@ LRESULT CParticleGenPaneView::OnMarkModified(WPARAM bPrepare, LPARAM)
 
 LRESULT CParticleGenPaneView::OnWriteParticle(WPARAM, LPARAM)
 {
+    if (m_pEntry)
+        m_pEntry->TakeCopy(Manager().GetProjectFolder());
     const auto write = [this](CTwDataStream& stream) { GetGroup()->Save(&stream); };
     return GetGroup() && m_bModified && !TwSaveStream(m_pEntry->GetGroupPath().c_str(), write);
 }
@@ -285,6 +288,8 @@ LRESULT CParticleGenPaneView::OnParticleSaved(WPARAM, LPARAM)
 
 bool CParticleGenPaneView::SaveGroup()
 {
+    if (m_pEntry)
+        m_pEntry->TakeCopy(Manager().GetProjectFolder());
     if (!GetGroup() || !SaveFiles(m_pEntry->GetGroupPath(), [this] { return OnWriteParticle(0, 0) == 0; }))
         return false;
     OnParticleSaved(0, 0);
@@ -588,7 +593,10 @@ void CParticleGenPaneView::OnReloadTexture()
 {
     if (!GetEmitter())
         return;
-    GetGroup()->SetEmitterTexture(m_Selected.nEmitter, GetTexturePath(m_Selected.nEmitter).c_str());
+    if (GetEmitter()->GetTexture() != -1)
+        Kernel().ReloadTexture(GetEmitter()->GetTexture());
+    else
+        GetGroup()->SetEmitterTexture(m_Selected.nEmitter, GetTexturePath(m_Selected.nEmitter).c_str());
     ShowTexture();
 }
 
@@ -603,7 +611,14 @@ void CParticleGenPaneView::OnChangeTexture()
     dialog.m_strInitialDir = strGroup.substr(0, TwGetFileName(strGroup.c_str()) - strGroup.c_str());
     if (dialog.DoModal() != IDOK)
         return;
+    const CString strOld = GetTexturePath(m_Selected.nEmitter);
+    Kernel().TakeOtherFiles();
     GetGroup()->SetEmitterTexture(m_Selected.nEmitter, dialog.GetPathName().c_str());
+    if (const CString strOthers = ReportOtherFiles(); !strOthers.empty()) {
+        GetGroup()->SetEmitterTexture(m_Selected.nEmitter, strOld.c_str());
+        ShowMessage(strOthers);
+        return;
+    }
     ShowTexture();
     if (m_Texture.GetCount(CTexturePreview::MIP_LEVEL) == 0)
         ShowMessage("파일 읽기에 실패하였습니다.\n" + dialog.GetPathName());

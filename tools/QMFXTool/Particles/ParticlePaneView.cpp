@@ -6,6 +6,7 @@
 #include "ToolFXParticleElement.h"
 #include "messages.h"
 #include "resource.h"
+#include "twkernel.h"
 #include "winfile.h"
 #include <algorithm>
 
@@ -180,7 +181,10 @@ void CParticlePaneView::OnAdd()
     std::unique_ptr<CToolFXElement> pEntry = CreateFXElement(nKind, false);
     if (CPtcAndMeshAddDlg(*pEntry, false, this).DoModal() != IDOK)
         return;
-    pEntry->CreateInstance();
+    if (!Manager().ChangeFile(*pEntry, CString(pEntry->m_strFilePath))) {
+        ShowMessage(Manager().GetError());
+        return;
+    }
     if (pEntry->GetObjectIndex() == -1 && pEntry->GetParticleIndex() == -1) {
         ShowMessage("파일 읽기에 실패하였습니다.\n" + pEntry->m_strFilePath);
         return;
@@ -204,6 +208,7 @@ void CParticlePaneView::OnRemove()
         m_Tree.DeleteItem(hItem);
         m_bBuilding = false;
         Manager().RemoveListEntry(pEntry->m_strName);
+        Kernel().FlushResources();
     }
     OnSelChanged(nullptr, nullptr);
 }
@@ -214,8 +219,9 @@ void CParticlePaneView::OnModify()
     const CString strFile = pEntry ? pEntry->m_strFilePath : CString();
     if (!pEntry || CPtcAndMeshAddDlg(*pEntry, true, this).DoModal() != IDOK)
         return;
-    if (pEntry->m_strFilePath != strFile && Manager().SendToGenerator(WM_FX_EDIT_PARTICLE))
-        pEntry->m_strFilePath = strFile;   // which has changes that are neither saved nor given up
+    const CString strNew = std::exchange(pEntry->m_strFilePath, strFile);
+    if (strNew != strFile && Manager().SendToGenerator(WM_FX_EDIT_PARTICLE) == 0 && !Manager().ChangeFile(*pEntry, strNew))
+        ShowMessage(Manager().GetError());   // what the generator neither saves nor gives up stays, too
     m_Tree.SetItemText(m_Tree.GetOnlySelected(), pEntry->m_strName.c_str());
     SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_LIST_ENTRY_CHANGED);
     ShowEntry(pEntry);
@@ -227,6 +233,7 @@ void CParticlePaneView::OnCreateParticle()
     std::unique_ptr<CToolFXElement> pEntry = CreateFXElement(FX_ELEMENT_PARTICLE, false);
     if (CPtcCreateDlg(*pEntry, this).DoModal() != IDOK)
         return;
+    Kernel().FlushResources();
     if (!static_cast<CToolFXParticleElement&>(*pEntry).LoadGroup(true)) {
         ShowMessage("파일 쓰기 실패!!\n" + pEntry->m_strFilePath + "\n" + GetErrorText(GetLastError()));
         return;

@@ -269,7 +269,7 @@ TEST_F(EffectTool, MakesAParticleGroupFromNothing)
     program.Key(VK_TAB);
     program.Type("새 불");
     program.Key(VK_RETURN);
-    EXPECT_TRUE(TwFileExists("새 불.tpf"));
+    EXPECT_TRUE(TwFileExists(GetPath("새 불.tpf").c_str()));   // where the game looks
 
     program.Command(ID_WINDOW_GENERATOR);
     const HWND hGenerator = program.Child(program.Main(), IDC_GENERATOR_PANE), hTree = program.Child(hGenerator, IDC_TREE);

@@ -142,7 +142,7 @@ void CTwMapScene::CreateUnitMarker()
 {
     const CTwFolder folder("data", "char", "C_LS_SL1");
     Kernel().DestroySkin(UNIT_MARKER_SKIN);
-    Kernel().LoadSkin(UNIT_MARKER_SKIN, "C_LS_SL11_A.skin");
+    Kernel().LoadOwnSkin(UNIT_MARKER_SKIN, "C_LS_SL11_A.skin");
     m_nUnitMarker = Kernel().CreateStaticObjectFromSkin(UNIT_MARKER_SKIN);
     m_UnitMarker.Reset();
     m_UnitMarker.RotateYaw(HALF_TURN);

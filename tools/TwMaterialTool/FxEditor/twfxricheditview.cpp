@@ -71,6 +71,8 @@ bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
     GetRichEditCtrl().EmptyUndoBuffer();
     m_bLoading = false;
     Bridge().SelectFx(nIndex);
+    if (bEmpty)
+        Bridge().MarkCurrentFxModified();   // there is no file yet
     CTwFxListView::GetInstance()->ShowOpenFile();
     OnSelChange();
     return true;

@@ -418,3 +418,44 @@ TEST_F(Models, OpeningAndClosingChangesNoFile)
     Start();
     ExpectFolderStays([this] { Open(GetPath(SOLDIER)); });
 }
+
+TEST_F(Models, AreReadAnewFromTheirFiles)
+{
+    const auto getPath = [this](const char* szFile) { return GetPath("char\\Soldier\\") + szFile; };
+    const auto change = [&] {
+        for (const auto& [szOld, szNew] : {std::pair("Spearman.tm", "Archer.tm"), {"Spearman.dds", "Archer.dds"}})
+            WriteBytes(getPath(szOld), ReadBytes(getPath(szNew)));
+    };
+    const auto open = [&] {
+        GuiProgram& program = *m_pProgram;
+        Open(GetPath(SOLDIER));
+        program.Run([] { Bridge().Render(); });
+        std::string seen = GetColors(program.Run([] { return CMainFrame::GetActive3DView()->m_hWnd; }));
+        program.Run([&] {
+            EXPECT_TRUE(Bridge().OpenSky(GetPath(SOLDIER).c_str()));   // which holds all its files
+            GetBox().vMin.x -= 1;
+            EXPECT_TRUE(Info().SaveBox());
+        });
+        EXPECT_EQ(program.Boxes(), std::vector<CString>());
+        return seen + ReadBytes(getPath("Spearman.tm"));
+    };
+    ExpectFilesAreReadAnew([this] { Start(); }, change, open);
+}
+
+TEST_F(Models, MayBeCalledLikeTheToolsOwn)
+{
+    Start();
+    const CString strMesh = GetPath("char\\Soldier\\arrow.tm"), strOwn = GetPath("arrow.tm");
+    WriteBytes(strMesh, ReadBytes(GetPath("char\\Soldier\\Spearman.tm")));
+    const std::string own = ReadBytes(strOwn), bytes = ReadBytes(strMesh);
+    Open(strMesh);
+    EXPECT_GT(m_pProgram->Run([] { return GetBox().vMax.y - GetBox().vMin.y; }), 100);   // as high as a man
+    m_pProgram->Run([] {
+        GetBox().vMin.x -= 1;
+        EXPECT_TRUE(Info().SaveBox());
+    });
+    Open(strMesh);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_EQ(ReadBytes(strMesh).size(), bytes.size());
+    EXPECT_EQ(ReadBytes(strOwn), own);
+}
