@@ -187,13 +187,10 @@ public:
         return Find(circle, [&](const Circle& other) { return circle.nSide != other.nSide && other.pTroop->m_nType != TROOPTYPE_FLYING; });
     }
 
-    /// Friends who fight there.
-    const std::vector<CQmTroopObject*>& FindFightingFriends(const Circle& circle)
+    const std::vector<CQmTroopObject*>& FindFriendsWithRoom(const Circle& circle)
     {
         return Find(circle, [&](const Circle& other) {
-            const int nState = other.pTroop->m_State.nState;
-            return circle.nSide == other.nSide && circle.pTroop != other.pTroop &&
-                   (nState == TROOP_MELEE_ATTACK || nState == TROOP_MELEE_READY) && other.pTroop->GetFightingRoom() > 0;
+            return circle.nSide == other.nSide && circle.pTroop != other.pTroop && other.pTroop->ClaimsRoom();
         });
     }
 
@@ -495,9 +492,9 @@ static void UpdateOpponents(const TroopCircles::Circle& circle, TroopCircles& ci
     for (const CQmTroopObject* pEnemy : circles.FindEnemies(circle))
         if (!troop.IsMeleeTarget(pEnemy->m_hSelf) && (troop.CanWalkStraightTo(*pEnemy) || (bLooksRound && troop.CanSoonReach(*pEnemy))))
             troop.AddMeleeTarget(pEnemy->m_hSelf);
-    if (bLooksRound && troop.HasMeleeTargets()) {
-        troop.MeasureFightingRoom();
-        troop.SetFightingFriends(circles.FindFightingFriends(circle));
+    if (bLooksRound && troop.ClaimsRoom()) {
+        troop.MeasureRoom();
+        troop.SetNearFriends(circles.FindFriendsWithRoom(circle));
     }
 }
 

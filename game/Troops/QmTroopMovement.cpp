@@ -4,6 +4,7 @@
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "TWMapRecords.h"
+#include "TWMapTypes.h"
 #include "twdiagnostics.h"
 
 #include <cmath>
@@ -161,11 +162,15 @@ int CQmTroopObject::MoveStep(float x, float z, float fSpeed)
 
     m_vDir = goal - GetPositionXZ();
     m_vDir.normalize();
-    vector3 to(m_Pos.x + m_vDir.x * fStep, m_Pos.y, m_Pos.z + m_vDir.y * fStep);
+    vector2 step = m_vDir * fStep;
+    const bool bMakesRoom = m_State.nState == TROOP_MOVE_ATTACK && KeepOffFriends(&step, {x, z});
+    if (bMakesRoom && !IsOpenStep(step))
+        return MOVE_DOING;
+    vector3 to(m_Pos.x + step.x, m_Pos.y, m_Pos.z + step.y);
     if (bOnMesh) {
         NavigationCell* pCell = m_pNavCell;
         const bool bMetWall = m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &to, &pCell);
-        if (bMetWall && !m_bFollowRoute) {
+        if (bMetWall && !m_bFollowRoute && !bMakesRoom) {
             m_vLastGoal = {};   // the next order to go there needs a route
             return MOVE_BLOCKED;
         }
@@ -248,36 +253,54 @@ bool CQmTroopObject::CanSoonReach(const CQmTroopObject& troop) const
     return !m_bUseNavMesh || World().HasShortWay(GetPositionXZ(), troop.GetPositionXZ());
 }
 
-void CQmTroopObject::MeasureFightingRoom()
+void CQmTroopObject::MeasureRoom()
 {
     constexpr float fRoomOfOne = 75;
-    m_fFightingRoom = fRoomOfOne * std::sqrt(float(GetLiveUnitCount()));
+    m_fRoom = fRoomOfOne * std::sqrt(float(GetLiveUnitCount()));
 }
 
-/// The part of a step that doesn't lead into the room of friends who are nearer to the enemy. So who comes later goes round them,
-/// or stands behind.
-vector2 CQmTroopObject::KeepOffFriends(const vector2& step, const CQmTroopObject& enemy) const
+bool CQmTroopObject::ClaimsRoom() const
+{
+    const int nState = m_State.nState;
+    return m_nType != TROOPTYPE_FLYING && (nState == TROOP_MELEE_ATTACK || nState == TROOP_MELEE_READY || nState == TROOP_MOVE_ATTACK);
+}
+
+/// Takes from a step what leads into the room of friends who are nearer to the goal. So who comes later goes round them, or stands
+/// behind. It never leads back: an enemy would follow, friends would follow him, and all would run off the map. false: the way is free.
+bool CQmTroopObject::KeepOffFriends(vector2* pStep, const vector2& goal) const
 {
     constexpr float fInside = 0.8f;   // share of the room
+    vector2& step = *pStep;
     const vector2 here = GetPositionXZ();
-    const float fDistance = enemy.GetDistance(here), fLength = std::sqrt(DotProduct(step, step));
-    vector2 free = step;
-    for (const CQmTroopObject* pFriend : m_FightingFriends) {
-        const float fOfFriend = enemy.GetDistance(pFriend->GetPositionXZ());
-        if (fOfFriend > fDistance || (fOfFriend == fDistance && pFriend->m_nId > m_nId))
+    const float fDistance = GetDistance(goal), fLength = std::sqrt(DotProduct(step, step));
+    const vector2 ahead = fLength > 0 ? step * (1 / fLength) : vector2();
+    bool bChanged = false;
+    for (const CQmTroopObject* pFriend : m_NearFriends) {
+        const float fOfFriend = pFriend->GetDistance(goal);
+        if (fOfFriend > fDistance || (fOfFriend == fDistance && pFriend->m_nId > m_nId) || !pFriend->ClaimsRoom())
             continue;
         vector2 way = pFriend->GetPositionXZ() - here;
-        const float fApart = std::sqrt(DotProduct(way, way)), fRoom = m_fFightingRoom + pFriend->m_fFightingRoom;
-        if (fApart >= fRoom)
-            continue;
+        const float fApart = std::sqrt(DotProduct(way, way)), fRoom = m_fRoom + pFriend->m_fRoom;
         way = fApart > 0 ? way * (1 / fApart) : vector2(1, 0);
-        const float fTowards = DotProduct(free, way);
-        if (fApart < fRoom * fInside)
-            free -= way * (fTowards + fLength);
-        else if (fTowards > 0)
-            free -= way * fTowards;
+        const float fTowards = DotProduct(step, way), fAway = fApart < fRoom * fInside ? fLength : 0;
+        if (fApart >= fRoom || fTowards + fAway <= 0)
+            continue;
+        step -= way * (fTowards + fAway);
+        bChanged = true;
     }
-    return free;
+    step -= ahead * std::min(DotProduct(step, ahead), 0.0f);
+    const float fLeft = std::sqrt(DotProduct(step, step));
+    if (fLeft > fLength)
+        step *= fLength / fLeft;
+    return bChanged;
+}
+
+/// false: past its friends it would leave the map, or the ground on which men walk.
+bool CQmTroopObject::IsOpenStep(const vector2& step) const
+{
+    const vector2 to = GetPositionXZ() + step;
+    const auto isWalkable = [](float x, float z) { return IsWalkable(World().GetAttribute(x, z)); };
+    return World().IsOnMap(to.x, to.y) && (!m_bUseNavMesh || !isWalkable(m_Pos.x, m_Pos.z) || isWalkable(to.x, to.y));
 }
 
 int CQmTroopObject::MeleeApproach()
@@ -294,14 +317,16 @@ int CQmTroopObject::MeleeApproach()
     const float fSpeed = 2 * m_fSpeed * m_fSpeedScale;
     vector2 step = pEnemy->GetPositionXZ() - GetPositionXZ();
     step.normalize();
-    step = KeepOffFriends(step * fSpeed, *pEnemy);
+    step *= fSpeed;
+    const bool bMakesRoom = KeepOffFriends(&step, pEnemy->GetPositionXZ());
+    const bool bIsSought = pEnemy->HasMeleeTargets() && pEnemy->GetMeleeOpponent(0) == m_hSelf;
+    if (bMakesRoom && bIsSought)   // he comes; who went round his friends meanwhile would lead him away
+        return RET_MELEE_ADJUST_POS_DONE;
     if (DotProduct(step, step) < fSpeed * fSpeed * fLeastProgress * fLeastProgress)
         return RET_MELEE_ADJUST_POS_DONE;
-    const vector3 to(m_Pos.x + step.x, m_Pos.y, m_Pos.z + step.y);
-    const auto isWalkable = [](float x, float z) { return IsWalkable(World().GetAttribute(x, z)); };
-    const bool bLeavesGround = m_bUseNavMesh && isWalkable(m_Pos.x, m_Pos.z) && !isWalkable(to.x, to.z);   // past friends
-    if (!World().IsOnMap(to.x, to.z) || bLeavesGround)
+    if (!IsOpenStep(step))
         return RET_MELEE_ADJUST_POS_DONE;
+    const vector3 to(m_Pos.x + step.x, m_Pos.y, m_Pos.z + step.y);
     if (m_bUseNavMesh && m_pNavMesh && m_pNavCell) {
         vector3 onMesh = to;
         if (m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &onMesh, &m_pNavCell))

@@ -93,10 +93,10 @@ public:
     void RemoveMeleeTarget(const CSmartPtr& hTroop);
     bool CanWalkStraightTo(const CQmTroopObject& troop) const;   // nothing stands between
     bool CanSoonReach(const CQmTroopObject& troop) const;        // no ridge, closed gate or deep water lies between
-    /// Friends who fight nearby have their room, into which this troop doesn't go.
-    void SetFightingFriends(const std::vector<CQmTroopObject*>& friends) { m_FightingFriends = friends; }
-    float GetFightingRoom() const { return m_fFightingRoom; }   // radius that its men need in a melee
-    void MeasureFightingRoom();
+    /// Friends nearby who claim room: this troop doesn't go into it.
+    void SetNearFriends(const std::vector<CQmTroopObject*>& friends) { m_NearFriends = friends; }
+    bool ClaimsRoom() const;   // it fights, or marches into a fight
+    void MeasureRoom();
     void PurgeMeleeList();
     /// A unit of this troop hit the unit. nKind: 0 melee, 1 range.
     void NotifyAttacked(int nKind, const CSmartPtr& hUnit);
@@ -182,7 +182,8 @@ private:
     bool FollowPath();
     int MeleeApproach();
     int GoRoundTo(const CQmTroopObject& enemy);
-    vector2 KeepOffFriends(const vector2& step, const CQmTroopObject& enemy) const;
+    bool KeepOffFriends(vector2* pStep, const vector2& goal) const;
+    bool IsOpenStep(const vector2& step) const;
     void ScanNearProps();
     void AdjustFormationNearProp();
     vector2 FindPlaceInColumn(const vector2& offset, const std::vector<vector2>& taken) const;
@@ -196,8 +197,8 @@ private:
     void CreateMarkers();
 
     std::vector<CSmartPtr> m_AvoidList, m_MeleeList;
-    std::vector<CQmTroopObject*> m_FightingFriends;
-    float m_fFightingRoom = 0;
+    std::vector<CQmTroopObject*> m_NearFriends;
+    float m_fRoom = 0;   // radius that its men need
     std::vector<CQmProp*> m_NearProps;
     std::vector<CQmProp*> m_Surfaces;   // those of them on which units walk
     bool m_bHasMen = false;

@@ -78,6 +78,46 @@ TEST_F(Throng, MenStandApartAndEqualArmiesFareAlike)
     EXPECT_LT(std::abs(nLiving[0] - nLiving[1]), nMen / 20);
 }
 
+TEST_F(Throng, TroopsBehindOneAnotherWaitForTheirTurn)
+{
+    constexpr int nDeep = 16, nSeconds = 20;
+    constexpr float fPitch = 450, fFront = 1200, fInside = 45;
+    m_TroopAI =
+        "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
+    for (int i = 0; i < 2 * nDeep; ++i) {
+        const int nSide = i % 2;
+        const float fBack = fFront + fPitch * float(i / 2);
+        TWMapTroop& troop = AddTroop("", RAIDER, nSide, 12000, nSide == FRIENDS ? 12000 - fBack : 12000 + fBack);
+        troop.nColumns = 4;
+        troop.nRows = 3;
+        troop.nSpacing = troop.nTroopAI = 1;
+    }
+    Start();
+    Run(60 * nSeconds);
+    EXPECT_LT(GetCrowded(fInside), 10);
+}
+
+/// The enemy turns to the troop before him, while its friends stand closer behind him.
+TEST_F(Throng, NobodyRunsAwayFromHisFriends)
+{
+    constexpr float fMiddle = 12000;
+    const struct
+    {
+        const char* szName;
+        int nSide;
+        float z;
+    } troops[] = {{"Company", FRIENDS, fMiddle - 1500}, {"Reserve", FRIENDS, fMiddle + 100}, {"Hillmen", ENEMIES, fMiddle}};
+    for (const auto& [szName, nSide, z] : troops) {
+        TWMapTroop& troop = AddTroop(szName, nSide == FRIENDS ? SPEARMAN : RAIDER, nSide, fMiddle, z);
+        troop.nColumns = 5;
+        troop.nRows = 4;
+    }
+    Start();
+    Run(60 * 10);
+    for (const auto& troop : troops)
+        EXPECT_LT(Troop(troop.szName).GetDistance({fMiddle, fMiddle}), 2000) << troop.szName;
+}
+
 /// Crates on both sides of a road and one in its middle: the map tool's navigation mesh leaves out such narrow gaps.
 TEST_F(Throng, ThreeCratesDontStopAWar)
 {
