@@ -195,12 +195,12 @@ void UpdateGame()
     if (CQmInput::GetInstance()->IsGameInput()) {
         UpdateStage();
         g_bObjectsRan = true;
+        ++World().m_nFrameCount;   // the stage's time stands still with it, or its recording would not replay
     } else if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0)) {
         pCamera->Process();
         pCamera->PostProcess();
         pCamera->UpdateMatrix();
     }
-    ++World().m_nFrameCount;
 }
 
 // The frame

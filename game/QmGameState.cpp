@@ -59,6 +59,7 @@ void SetGameState(int nState, intptr_t dwParam1)
 
 void SetPause(bool bPause) { World().m_bPauseWanted = bPause; }
 bool IsPaused() { return World().m_bPause; }
+bool IsStageStill() { return IsPaused() || !CQmInput::GetInstance()->IsGameInput(); }
 
 void ReleaseStage()
 {

@@ -21,5 +21,6 @@ void StepGameState();
 
 void SetPause(bool bPause);   // from the next update on
 bool IsPaused();
+bool IsStageStill();   // also while the camera is free
 void ReleaseStage();
 void ToggleFreeCamera();

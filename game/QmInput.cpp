@@ -1,8 +1,9 @@
 #include "QmInput.h"
 
-#include "QmBaseObject.h"
+#include "QmCameraObject.h"
 #include "QmGame.h"
 #include "QmGameData.h"
+#include "QmGameObject.h"
 #include "QmGameState.h"
 #include "QmInterfaceManager.h"
 #include "QmMenuManager.h"
@@ -72,6 +73,8 @@ void CQmInput::Update()
         Replay();
     else
         Poll();
+    StopInFilm();
+    ForgetKeyPresses();   // also those that were for nobody
 }
 
 void CQmInput::Poll()
@@ -101,18 +104,27 @@ void CQmInput::Poll()
     }
 }
 
-/// Of two players only one has the keys; menus take them from both.
-bool CQmInput::MayUseKeys(int nPad) const
+bool CQmInput::IsPlaying(int nPad) const
 {
-    const bool bSecond = Stage().bKeysAreSecond && !HasController(1);
-    return !ToObject(Stage().Pad[1].hOwner) || IsPaused() || (nPad == 1) == bSecond;
+    CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(nPad));
+    return ToObject(Stage().Pad[nPad].hOwner) && !(pHero && pHero->IsDead());
 }
+
+/// Who of two has the keys. They are of no use to the fallen.
+int CQmInput::GetKeyPlayer() const
+{
+    const int nPlayer = Stage().bKeysAreSecond && !HasController(1) ? 1 : 0, nOther = 1 - nPlayer;
+    return !IsPlaying(nPlayer) && IsPlaying(nOther) && !HasController(nOther) ? nOther : nPlayer;
+}
+
+/// Menus take the keys from both.
+bool CQmInput::MayUseKeys(int nPad) const { return !ToObject(Stage().Pad[1].hOwner) || IsPaused() || nPad == GetKeyPlayer(); }
 
 PAD_KIND CQmInput::GetPadKind(int nPad) const
 {
     if (HasController(nPad))
         return PAD_CONTROLLER;
-    return nPad == 1 && (Stage().bKeysAreSecond || HasController(0)) ? PAD_SECOND_KEYBOARD : PAD_KEYBOARD;
+    return nPad == 1 && (Stage().bKeysAreSecond || HasController(0) || GetKeyPlayer() == 1) ? PAD_SECOND_KEYBOARD : PAD_KEYBOARD;
 }
 
 void CQmInput::SetButton(int nPad, int nButton, bool bDown)
@@ -139,8 +151,6 @@ void CQmInput::SetGameInput(bool bOn) { Stage().bOn = bOn; }
 bool CQmInput::IsGameInput() const { return Stage().bOn; }
 void CQmInput::SetLock(int nLock, bool bOn) { Stage().bLock[nLock] = bOn; }
 bool CQmInput::IsLocked(int nLock) const { return Stage().bLock[nLock]; }
-
-bool CQmInput::IsStageStill() const { return IsPaused() || !IsGameInput(); }
 
 bool CQmInput::IsForMenus() const
 {
@@ -188,12 +198,18 @@ void CQmInput::CountStageUpdate()
 }
 
 /// What is pressed for a menu or the free camera is not meant for the stage, and neither is its release: a recording holds neither,
-/// nor does its replay open menus.
+/// nor does its replay open menus. A stick that is held when the first list opens goes back to rest for the stage, which plays on.
 void CQmInput::OnEvent(int nPad, int nID, POINT data)
 {
     const bool bReleased = (nID & INPUT_RELEASED) != 0, bTold = Stage().Pad[nPad].State.nHeld[nID & ~INPUT_RELEASED] != 0;
-    if (bReleased ? !bTold : IsForMenus())
+    if (!bTold && (bReleased || IsForMenus()))
         return;
+    if (!bReleased && IsForMenus()) {
+        if (IsStageStill())
+            return;
+        nID |= INPUT_RELEASED;
+        data = {};
+    }
     const INPUT_EVENT event{GetFrameCount(), nPad, nID, {int(data.x), int(data.y)}};
     if (m_pRecording)
         Record(event);
@@ -208,10 +224,33 @@ void CQmInput::Deliver(const INPUT_EVENT& event)
     nHeld = event.nID & INPUT_RELEASED ? 0 : std::max(nHeld, 1);
     if (nNumber >= PAD_BUTTONS)
         pad.State.Stick[nNumber - PAD_BUTTONS] = {event.nData[0], event.nData[1]};
-    if (!IsGameInput() || IsLocked(INPUT_LOCK_LETTER_BOX) || IsLocked(INPUT_LOCK_HOOK))
-        return;
+    if ((IsGameInput() && !IsFilm()) || (pad.bOwnerMoves && event.nID == (INPUT_STICK_LEFT | INPUT_RELEASED)))
+        Tell(event.nPad, event.nID, event.nData);
+}
+
+/// The missions show something, or wait for a button: nobody plays.
+bool CQmInput::IsFilm() const
+{
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    return IsLocked(INPUT_LOCK_LETTER_BOX) || IsLocked(INPUT_LOCK_HOOK) || (pCamera && pCamera->IsEventControlled());
+}
+
+/// Who runs when a film begins stands still in it, even if his player doesn't let go.
+void CQmInput::StopInFilm()
+{
+    constexpr int rest[2] = {};
+    for (int nPad = 0; nPad < PADS; ++nPad)
+        if (Stage().Pad[nPad].bOwnerMoves && IsFilm())
+            Tell(nPad, INPUT_STICK_LEFT | INPUT_RELEASED, rest);
+}
+
+void CQmInput::Tell(int nPad, int nID, const int* pData)
+{
+    auto& pad = Stage().Pad[nPad];
+    if ((nID & ~INPUT_RELEASED) == INPUT_STICK_LEFT)
+        pad.bOwnerMoves = !(nID & INPUT_RELEASED);
     if (CQmBaseObject* pOwner = ToObject(pad.hOwner))
-        pOwner->ProcessMessage(event.nID, intptr_t(event.nData), 0, 0);
+        pOwner->ProcessMessage(nID, intptr_t(pData), 0, 0);
 }
 
 // Recordings

@@ -64,6 +64,7 @@ struct CQmStageInput
     {
         PAD_STATE State;   // as the stage knows it, and as a recording holds it
         CSmartPtr hOwner;
+        bool bOwnerMoves = false;   // where the left stick points
     } Pad[PADS];
     bool bKeysAreSecond = false;   // since the first player had a controller; if it goes, he waits for it or for the keys
     bool bOn = true;               // off while the camera is free
@@ -121,11 +122,12 @@ private:
         PAD_STATE Now;                            // as it is
     };
 
-    bool IsStageStill() const;
     bool IsForMenus() const;
     const PAD_STATE& GetState(int nPad, bool bForMenus) const;
     int GetHeld(int nPad, int nButton, bool bForMenus) const;
     void Poll();
+    bool IsPlaying(int nPad) const;
+    int GetKeyPlayer() const;
     bool MayUseKeys(int nPad) const;
     void SetButton(int nPad, int nButton, bool bDown);
     void SetStick(int nPad, int nStick, POINT position);
@@ -134,6 +136,9 @@ private:
     void CountStageUpdate();
     void OnEvent(int nPad, int nID, POINT data);
     void Deliver(const INPUT_EVENT& event);
+    bool IsFilm() const;
+    void StopInFilm();
+    void Tell(int nPad, int nID, const int* pData);
     void Record(const INPUT_EVENT& event);
     void Replay();
 

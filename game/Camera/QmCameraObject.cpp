@@ -257,6 +257,8 @@ void CQmCameraObject::Follow()
     Turn(&nYaw, &bMoved);
     Zoom();
     GetEngineCamera()->SetFOVLogic(fFieldOfView);
+    if (!m_pEventCamera->IsPlaying() && m_pEventCamera->GetSway() != 0)
+        m_pEventCamera->SetSway(0);   // of an ability's shot
     const CQmBaseObject* pTarget = ToObject(m_hTarget);
     if (!pTarget)
         return;

@@ -24,7 +24,7 @@ void CQmCaption::Update()
 {
     constexpr float fBarStep = 0.025f, fTimeStep = 0.1f;
     constexpr int nTimeUpdates = 6;
-    if (IsPaused())
+    if (IsStageStill())
         return;
     m_fBar = std::clamp(m_fBar + (m_bLetterBox ? fBarStep : -fBarStep), 0.0f, 1.0f);
     if (m_fTime > 0 && IsInterfaceTick(nTimeUpdates))

@@ -18,7 +18,7 @@ void CQmCommandSelector::Setup()
 void CQmCommandSelector::OnInput(int nPlayer, int nButton, int nValue)
 {
     constexpr int nThreshold = 22936;
-    if (nPlayer != m_nPlayer || IsPaused())
+    if (nPlayer != m_nPlayer || IsStageStill())
         return;
     if (nButton == BUTTON_COMMAND) {
         m_bShow = nValue > 0;

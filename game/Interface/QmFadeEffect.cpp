@@ -32,7 +32,7 @@ bool CQmFadeEffect::Step()
 
 void CQmFadeEffect::Update()
 {
-    if (m_nTotal == -1 || IsPaused() || !Step())
+    if (m_nTotal == -1 || IsStageStill() || !Step())
         return;
     m_nTotal = -1;
     m_bCovered = m_bIn;

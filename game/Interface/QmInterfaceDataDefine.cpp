@@ -148,4 +148,4 @@ int CQmInterfaceObject::GetLayout() const { return g_QMGameData.nPlayerCount == 
 
 void CQmInterfaceObject::SelectLayer() const { Kernel().SetUILayer(g_QMGameData.nPlayerCount == 2 ? m_nPlayer : -1); }
 
-bool IsInterfaceTick(int nUpdates) { return !IsPaused() && GetFrameCount() % nUpdates == 0; }
+bool IsInterfaceTick(int nUpdates) { return !IsStageStill() && GetFrameCount() % nUpdates == 0; }

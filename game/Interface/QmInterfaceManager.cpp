@@ -155,6 +155,8 @@ void CQmInterfaceManager::Release()
         pSpeech->Bind(m_pPortrait.get());
     if (CQmFadeEffect* pFade = Find<CQmFadeEffect>(m_FadeEffectHandle))
         *pFade = {};
+    if (g_TextTable)
+        g_TextTable->EndStage();
 }
 
 void CQmInterfaceManager::Update()

@@ -188,7 +188,7 @@ void CQmMinimapUnitLayer::RenderMarkers()
 {
     constexpr int nStepUpdates = 5;
     for (CQmMinimapMarker& marker : m_Markers) {
-        if (!IsPaused() && --marker.nLeft % nStepUpdates == 0)
+        if (!IsStageStill() && --marker.nLeft % nStepUpdates == 0)
             marker.Blink();
         if (const CQmTroopObject* pTroop = ToTroop(marker.hTroop)) {
             const QM_MAP_POINT point = GetMapPoint(pTroop->m_Pos.x, pTroop->m_Pos.z);

@@ -33,7 +33,7 @@ void CQmSpeech::Start(int nPortrait, int nText, int x, int y, int nWidth, int nH
 void CQmSpeech::Update()
 {
     constexpr int nTimeUpdates = 6, nSlideUpdates = 10;
-    if (!m_bActive || IsPaused())
+    if (!m_bActive || IsStageStill())
         return;
     const int nWidth = GetPortraitWidth(), nStep = std::max(nWidth / nSlideUpdates, 1);
     if (m_nDisplayTime == 0) {

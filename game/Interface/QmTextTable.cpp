@@ -56,6 +56,12 @@ bool CQmTextTable::LoadStage(const char* szName)
     return m_Stage.Load(GetStagePath());
 }
 
+void CQmTextTable::EndStage()
+{
+    m_Stage = {};
+    m_StageName.clear();
+}
+
 bool CQmTextTable::UpdateLanguage()
 {
     const bool bHasStage = !m_StageName.empty();

@@ -11,6 +11,7 @@ public:
     bool LoadDefault(int nNumber);
     /// A table's file name in any language, as a map gives it: "UserTextTable0000_KOR.txt".
     bool LoadStage(const char* szName);
+    void EndStage();   // menus do without its texts, also in languages that it lacks
     /// Reads both tables again, in the language that has been chosen. false: a file is missing, and nothing was read, or one is damaged.
     bool UpdateLanguage();
 

@@ -90,9 +90,16 @@ void WithCamera(Function function)
         function(*pCamera);
 }
 
+/// The first player's hero, who stands at ease while he waits. null: he has fallen, or rides.
+CQmGameObject* GetWaitingHero()
+{
+    CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(0));
+    return pHero && !pHero->IsDead() && !pHero->IsMounted() ? pHero : nullptr;
+}
+
 void OpenLetterBox(Item)
 {
-    if (CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(0)))
+    if (CQmGameObject* pHero = GetWaitingHero())
         pHero->SetAnimationIndex(0, false);
     Interface().SetLetterBox(true);
     CQmInput::GetInstance()->SetLock(INPUT_LOCK_LETTER_BOX, true);
@@ -101,7 +108,7 @@ void OpenLetterBox(Item)
 
 void HookInput(Item)
 {
-    if (CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(0)))
+    if (CQmGameObject* pHero = GetWaitingHero())
         pHero->ChangeAnimation(0, 0, 0, false);
     CQmInput::GetInstance()->SetLock(INPUT_LOCK_HOOK, true);
 }

@@ -92,8 +92,7 @@ void CQmHeroObject::OnAnimationEnd()
 
 intptr_t CQmHeroObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t)
 {
-    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    if (IsDead() || (pCamera && const_cast<CQmCameraObject*>(pCamera)->IsEventControlled()))
+    if (IsDead())
         return 0;
     const bool bReleased = nMsg & INPUT_RELEASED;
     const int nButton = nMsg & ~INPUT_RELEASED;

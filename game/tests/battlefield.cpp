@@ -1,5 +1,6 @@
 #include "battlefield.h"
 
+#include "3ddevice.h"
 #include "QmGameData.h"
 #include "QmGameObject.h"
 #include "QmGameState.h"
@@ -183,6 +184,19 @@ std::string Battlefield::GetBattle()
     });
     snprintf(szLine, sizeof szLine, "random %08X\n", GetRandomSeed());
     return battle + szLine;
+}
+
+std::vector<DWORD> Battlefield::GetPicture()
+{
+    const int nColumns = Kernel().GetDevice()->GetBackBufferWidth(), nRows = Kernel().GetDevice()->GetBackBufferHeight();
+    std::vector<DWORD> picture(size_t(nColumns) * nRows);
+    D3DLOCKED_RECT locked;
+    IDirect3DSurface9* pSurface = Kernel().GetDevice()->GetBackBufferSurface();
+    pSurface->LockRect(&locked, nullptr, D3DLOCK_READONLY);
+    for (int nRow = 0; nRow < nRows; ++nRow)
+        memcpy(&picture[size_t(nRow) * nColumns], static_cast<const BYTE*>(locked.pBits) + nRow * locked.Pitch, nColumns * 4);
+    pSurface->UnlockRect();
+    return picture;
 }
 
 std::string Battlefield::TakeConsole() { return std::exchange(g_Console, {}); }

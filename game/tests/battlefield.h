@@ -58,6 +58,8 @@ protected:
     /// Every unit of the stage, to the last bit of its place, and the random number in turn.
     static std::string GetBattle();
 
+    static std::vector<DWORD> GetPicture();   // of the last frame that was drawn, row by row
+
     /// What scripts and loaders printed on the console since the last call, a line each.
     static std::string TakeConsole();
 

@@ -184,6 +184,25 @@ TEST_F(Camera, ComesBackFromAnEventShot)
     EXPECT_FALSE(Get().IsEventControlled());
 }
 
+TEST_F(Camera, SwaysNoLongerThanAnAbilitysShot)
+{
+    constexpr int nAbility = 100;
+    EventCamStatus status;
+    status.fSway = 3;
+    status.nDuration = 20;
+    CQmEventCamera shots;
+    shots.SetSequence(nAbility, {status, status});
+    std::filesystem::remove(Linux("data/default.cam"));
+    ASSERT_TRUE(shots.Save("data\\default.cam"));
+    Start();
+    Run(2);
+    Get().PlayEventSequence(nAbility);
+    Run(15);
+    EXPECT_GT(Length(GetEye() - Get().GetSteadyPlace()), 0);
+    Run(15);
+    EXPECT_EQ(Length(GetEye() - Get().GetSteadyPlace()), 0);
+}
+
 TEST_F(Camera, EditorKeepsViewsAndShowsThemAgain)
 {
     Start();

@@ -48,15 +48,7 @@ protected:
         Kernel().GetObject(CQmWorld::GetInstance()->GetPlayerCamera(0))->SetObjectMatrix(&eye.GetMatrix());
         Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
         Kernel().ShowFrame();
-        const int nColumns = Kernel().GetDevice()->GetBackBufferWidth(), nRows = Kernel().GetDevice()->GetBackBufferHeight();
-        std::vector<DWORD> picture(size_t(nColumns) * nRows);
-        D3DLOCKED_RECT locked;
-        IDirect3DSurface9* pSurface = Kernel().GetDevice()->GetBackBufferSurface();
-        pSurface->LockRect(&locked, nullptr, D3DLOCK_READONLY);
-        for (int nRow = 0; nRow < nRows; ++nRow)
-            memcpy(&picture[size_t(nRow) * nColumns], static_cast<const BYTE*>(locked.pBits) + nRow * locked.Pitch, nColumns * 4);
-        pSurface->UnlockRect();
-        return picture;
+        return GetPicture();
     }
 
     /// Share of the pixels that are clearly different.

@@ -1,6 +1,7 @@
 #include "QmInput.h"
 
 #include "QmButtonNames.h"
+#include "QmCameraObject.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmHeroObject.h"
@@ -12,6 +13,8 @@
 #include "testing/testcontroller.h"
 #include "twdebugconsole.h"
 #include "winkeys.h"
+
+#include <functional>
 
 namespace {
 
@@ -157,6 +160,93 @@ TEST_F(Pads, KeysHelpOutWhoseControllerIsGoneWhileTheOtherHasOne)
     second.Unplug();
 }
 
+TEST_F(Pads, KeysGoToWhoIsStillAlive)
+{
+    const auto getHero = [](int nPlayer) { return ToUnit(World().GetPlayerHandle(nPlayer)); };
+    g_QMGameData.nPlayerCount = 2;
+    for (const int nHasKeys : {0, 1}) {
+        Start();
+        if (nHasKeys == 1) {
+            TestController ofFirst;
+            Run(1);
+            ofFirst.Unplug();
+        }
+        getHero(nHasKeys)->ApplyDamage(-1);
+        Run(1);
+        SetKeyDown('D', true);
+        Run(2);
+        EXPECT_EQ(getHero(1 - nHasKeys)->GetCurAniType(), ANI_RUN) << nHasKeys;
+        SetKeyDown('D', false);
+    }
+    g_QMGameData.nPlayerCount = 1;
+}
+
+TEST_F(Pads, KeysPressedBesideAControllerAreNotKeptForLater)
+{
+    TestController controller;
+    Run(1);
+    Press({VK_F2, 'R'}, 0);
+    Run(1);
+    controller.Unplug();
+    Run(2);
+    EXPECT_FALSE(CTwDebugConsole::GetInstance()->IsVisible());
+    EXPECT_FALSE(IsPaused());
+}
+
+/// The first player, who rides, has a controller; the second one has the keys.
+TEST_F(Pads, PlayersStandStillInFilms)
+{
+    g_QMGameData.nPlayerCount = 2;
+    AddTroop("Horses", HORSE, FRIENDS, 700, 700);
+    const auto lock = [](int nLock) { return [=](bool bOn) { Input().SetLock(nLock, bOn); }; };
+    const struct
+    {
+        const char* szName;
+        std::function<void(bool)> Film;
+    } cases[] = {{"letter box", lock(INPUT_LOCK_LETTER_BOX)},
+                 {"hook", lock(INPUT_LOCK_HOOK)},
+                 {"event camera",
+                  [](bool bOn) {
+                      CQmCameraObject& camera = *CQmCameraObject::GetCamera(0);
+                      bOn ? camera.PlayEventCamera(1) : camera.ResetEventCamera();
+                  }},
+                 {"free camera", [](bool) { ToggleFreeCamera(); }}};
+    for (const auto& c : cases)
+        for (const bool bLetGo : {true, false}) {
+            Start();
+            TestController controller;
+            CQmGameObject &rider = *ToUnit(World().GetPlayerHandle(0)), &hero = *ToUnit(World().GetPlayerHandle(1));
+            CQmGameObject& horse = *ToUnit(Troop("Horses").GetUnit(0));
+            rider.PlaceOnWorld(horse.m_Cross.m_Position.x + 80, horse.m_Cross.m_Position.z);
+            rider.ProcessMessage(BUTTON_CONFIRM, 0, 0, 0);
+            Run(60);
+            const auto run = [&](bool bOn) {
+                controller.Move(SDL_CONTROLLER_AXIS_LEFTY, bOn ? -32768 : 0);
+                SetKeyDown('W', bOn);
+            };
+            const auto expect = [&](int nType, const char* szWhen) {
+                EXPECT_EQ(horse.GetCurAniType(), nType) << c.szName << ", " << szWhen << ", let go: " << bLetGo;
+                EXPECT_EQ(hero.GetCurAniType(), nType) << c.szName << ", " << szWhen << ", let go: " << bLetGo;
+            };
+            run(true);
+            Run(30);
+            expect(ANI_RUN, "before");
+            c.Film(true);
+            Run(2);
+            if (bLetGo)
+                run(false);
+            Run(5);
+            if (World().m_Input.bOn || bLetGo)
+                expect(ANI_STAND, "meanwhile");
+            c.Film(false);
+            Run(2);
+            expect(bLetGo ? ANI_STAND : ANI_RUN, "afterwards");
+            run(false);
+            controller.Unplug();
+        }
+    g_QMGameData.nPlayerCount = 1;
+}
+
 TEST_F(Pads, TextsNameWhatThePlayerPresses)
 {
     const auto name = [](const char* szText, int nPlayer) {
@@ -224,6 +314,14 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     SetKeyDown('J', false);
     SetKeyDown('O', false);
     Press({'W', 'D'}, 60);
+    SetKeyDown('A', true);
+    Run(10);
+    ToggleFreeCamera();
+    Run(30);
+    SetKeyDown('A', false);
+    Press({'W'}, 30);
+    ToggleFreeCamera();
+    Press({'W'}, 30);
     PressF1();
     ASSERT_TRUE(IsFirstListOpen());
     Press({'W'}, 30);
@@ -242,6 +340,37 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     EXPECT_EQ(GetBattle(), outcome);
     Interface().PreRender();
     EXPECT_FALSE(IsFirstListOpen());
+}
+
+TEST_F(Pads, AReplayEndsWithItsStage)
+{
+    g_QMGameData.bRecordInput = true;
+    Start();
+    Run(100);
+    Press({'W'}, 100);
+    ReleaseStage();
+    const std::filesystem::path recording = begin(std::filesystem::directory_iterator(Linux("data/input")))->path();
+    const struct
+    {
+        const char* szName;
+        std::function<void()> End;
+    } cases[] = {{"left", [] { ReleaseStage(); }},
+                 {"another one", [] { SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap")); }},
+                 {"no map", [this] {
+                      std::filesystem::remove(Linux("data/map/Test.twmap"));
+                      Input().StartReplay(begin(std::filesystem::directory_iterator(Linux("data/input")))->path().filename().c_str());
+                  }}};
+    for (const auto& c : cases) {
+        Input().StartReplay(recording.filename().c_str());
+        Run(50);
+        EXPECT_TRUE(Input().IsReplaying()) << c.szName;
+        c.End();
+        Run(1);
+        EXPECT_FALSE(Input().IsReplaying()) << c.szName;
+        Press({'K'}, 1);
+        EXPECT_EQ(Input().GetMenuButton(0, BUTTON_CONFIRM), 1) << c.szName;
+        Run(1);
+    }
 }
 
 TEST_F(Pads, DamagedRecordingStartsNothing)

@@ -1,4 +1,5 @@
 #include "QmMenuManager.h"
+#include "QmTextTable.h"
 #include "QmWorld.h"
 #include "TwLanguage.h"
 #include "TwUiSystem.h"
@@ -211,6 +212,10 @@ TEST_F(Menus, ALanguageWithoutTextsSaysSo)
     Press('W', 7);
     Press(VK_RETURN);
     EXPECT_EQ(g_Language.GetIndex(), TwLANGUAGE_ENG);
+    g_TextTable->LoadStage("UserTextTable0007_KOR.txt");   // of a battle that has none
+    EXPECT_FALSE(g_TextTable->UpdateLanguage());
+    ReleaseStage();
+    EXPECT_TRUE(g_TextTable->UpdateLanguage());
     g_Language.SetLanguage(nOld);
 }
 

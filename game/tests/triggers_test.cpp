@@ -81,6 +81,24 @@ TEST_F(Triggers, RunTheirActionsInOrderOnceTheirConditionsHold)
     expectAfter(0, 1, 120);
 }
 
+TEST_F(Triggers, LeaveARiderInTheSaddleWhileHeWaits)
+{
+    AddTroop("Horses", HORSE, FRIENDS, 600, 600);
+    for (const int nAction : {ACT_LETTER_BOX_ON, ACT_HOOK_INPUT_ON}) {
+        CTwTrigger& trigger = AddTrigger();
+        AddCondition(trigger, CON_VAR, 0, nAction, EQUAL);
+        AddAction(trigger, nAction);
+    }
+    Start();
+    CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    hero.ProcessMessage(BUTTON_CONFIRM, 0, 0, 0);
+    for (const int nAction : {ACT_LETTER_BOX_ON, ACT_HOOK_INPUT_ON}) {
+        World().SetVariable(0, nAction);
+        RunTriggers();
+        EXPECT_EQ(hero.GetCurAniAttrType(), ANI_ATTR_RIDING + ANI_STAND) << nAction;
+    }
+}
+
 TEST_F(Triggers, StartEachOtherAndThemselvesAnew)
 {
     CTwTrigger& loop = AddTrigger();

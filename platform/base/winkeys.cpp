@@ -1,5 +1,6 @@
 #include "winkeys.h"
 
+#include <algorithm>
 #include <atomic>
 
 namespace {
@@ -15,6 +16,8 @@ std::atomic<bool> inputActive = true;
 SHORT GetAsyncKeyState(int vk) { return vk >= 0 && vk < 256 && keysDown[vk] ? SHORT(0x8000) : 0; }
 
 bool WasKeyDown(int nPlace) { return nPlace >= 0 && nPlace < 256 && (placesTouched[nPlace].exchange(false) || placesDown[nPlace]); }
+
+void ForgetKeyPresses() { std::fill(std::begin(placesTouched), std::end(placesTouched), false); }
 
 void SetKeyDown(int vk, bool bDown, int nPlace)
 {

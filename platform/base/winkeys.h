@@ -43,6 +43,8 @@ SHORT GetAsyncKeyState(int vk);
 /// Whether the key at that place of a US keyboard is down or was, however shortly, since the last call: for games, which look at the
 /// keys once a frame and want W A S D side by side on every keyboard.
 bool WasKeyDown(int nPlace);
+/// Nothing that was pressed so far, and is no longer, counts for WasKeyDown. To be called after each look at the keys.
+void ForgetKeyPresses();
 /// What is printed on the key at the place of that letter.
 char GetKeyLabel(char cPlace);
 

@@ -1,0 +1,169 @@
+#include "QmFXManager.h"
+#include "QmGameData.h"
+#include "QmGameState.h"
+#include "QmHeroObject.h"
+#include "QmInput.h"
+#include "QmInterfaceManager.h"
+#include "QmMenuManager.h"
+#include "QmUtility.h"
+#include "QmWorld.h"
+#include "battlefield.h"
+#include "twdiagnostics.h"
+#include "twkernel.h"
+#include "winkeys.h"
+
+#include <functional>
+
+/// Greyford is left in many ways; then comes a battle without any mission.
+class NextBattle : public Battlefield
+{
+protected:
+    struct Battle
+    {
+        std::string Units;
+        std::vector<DWORD> Picture;
+        std::array<int, 7> UsedSlots;   // of the engine
+    };
+
+    NextBattle()
+    {
+        SetInputActive(true);
+        AddTroop("Vanguard", RAIDER, ENEMIES, 900, 1300);
+        AddTroop("Company", SPEARMAN, FRIENDS, 900, 700);
+        for (const char* szFile : {"Greyford.twmap", "Greyford.twtrg"})
+            std::filesystem::copy(std::string(RUN_DIR "/data/map/") + szFile, Linux(std::string("data/map/") + szFile));
+    }
+    ~NextBattle() override { SetInputActive(false); }
+
+    static CQmInterfaceManager& Interface() { return *CQmInterfaceManager::GetInstance(); }
+    static CQmHeroObject& Hero() { return *static_cast<CQmHeroObject*>(ToUnit(World().GetPlayerHandle(0))); }
+
+    static void Step(int nUpdates)
+    {
+        for (int i = 0; i < nUpdates; ++i) {
+            UpdateGame();
+            Interface().PreRender();
+            RenderGame(true);
+        }
+    }
+
+    static void Choose(int nCommand)
+    {
+        Interface().GetMenuManager()->PushCommand(nCommand);
+        Step(2);
+    }
+
+    static void Hold(int nKey, int nUpdates)
+    {
+        SetKeyDown(nKey, true);
+        Step(nUpdates);
+        SetKeyDown(nKey, false);
+    }
+
+    template <class Get>
+    static int CountSlots(Get get)
+    {
+        constexpr int nMostSlots = 3000;
+        int nCount = 0;
+        for (int i = 0; i < nMostSlots; ++i)
+            nCount += get(i) != nullptr;
+        return nCount;
+    }
+
+    Battle Play()
+    {
+        Start();
+        Choose(MENU_CMD_CLOSE_ALL);
+        Interface().Fade(false, 5, nullptr);
+        Hold('W', 60);
+        for (int i = 0; i < 10; ++i) {
+            Hold('J', 10);
+            Hold('D', 10);
+        }
+        Kernel().ClearUI();
+        UpdateGame();
+        RenderGame(false);
+        Battle battle{GetBattle(), GetPicture(), {}};
+        const CTwKernel& kernel = Kernel();
+        battle.UsedSlots = {CountSlots([&](int i) { return kernel.GetObject(i); }),
+                            CountSlots([&](int i) { return kernel.GetTexture(i); }),
+                            CountSlots([&](int i) { return kernel.GetMaterial(i); }),
+                            CountSlots([&](int i) { return kernel.GetMesh(i); }),
+                            CountSlots([&](int i) { return kernel.GetAni(i); }),
+                            CountSlots([&](int i) { return kernel.GetVertexDeclaration(i); }),
+                            CountSlots([&](int i) { return kernel.GetParticleGroup(i); })};
+        return battle;
+    }
+};
+
+TEST_F(NextBattle, IsLikeTheFirstHoweverTheLastOneWasLeft)
+{
+    constexpr int nOpening = 200;
+    constexpr float red[] = {1, 0, 0};
+    const auto leave = [] { Choose(MENU_CMD_LEAVE_STAGE); };
+    const struct
+    {
+        const char* szName;
+        int nUpdates;
+        std::function<void()> Leave;
+    } ways[] = {
+        {"won", 1500,
+         [] {
+             World().m_nMissionResult = MISSION_WON;
+             Step(5);
+             Choose(MENU_CMD_STAGE_RESULT);
+             Choose(MENU_CMD_RESULT_DONE);
+         }},
+        {"lost", 1500,
+         [] {
+             World().m_nMissionResult = MISSION_LOST;
+             Step(5);
+             Choose(MENU_CMD_RESULT_DONE);
+         }},
+        {"in a film", nOpening, leave},
+        {"in a fade", 1500,
+         [&] {
+             Interface().Fade(true, 10, red);
+             Step(100);
+             leave();
+         }},
+        {"in an orb burst", 1500,
+         [&] {
+             Hero().m_nOrbLevel = 1;
+             Hold('L', 10);
+             leave();
+         }},
+        {"paused", nOpening,
+         [&] {
+             SetPause(true);
+             Step(10);
+             leave();
+         }},
+        {"with a free camera", nOpening,
+         [] {
+             ToggleFreeCamera();
+             Hold('W', 10);
+         }},
+        {"for a map that cannot be loaded", nOpening,
+         [] {
+             SetGameState(GAME_STATE_STAGE_START, intptr_t("None.twmap"));
+             Step(3);
+             TwClearAssertText();   // which would cover the picture
+         }},
+    };
+    const Battle first = Play();
+    EXPECT_GT(std::hypot(Hero().m_Cross.m_Position.x - 500, Hero().m_Cross.m_Position.z - 500), 300);   // he obeys
+    for (const auto& way : ways) {
+        SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+        Step(way.nUpdates);
+        ASSERT_TRUE(World().m_bLoaded);
+        way.Leave();
+        const Battle next = Play();
+        EXPECT_EQ(next.Units, first.Units) << way.szName;
+        EXPECT_EQ(next.UsedSlots, first.UsedSlots) << way.szName;
+        int nDifferent = 0;
+        for (size_t i = 0; i < first.Picture.size(); ++i)
+            nDifferent += next.Picture[i] != first.Picture[i];
+        EXPECT_EQ(nDifferent, 0) << way.szName;
+    }
+}
