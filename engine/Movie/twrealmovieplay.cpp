@@ -51,9 +51,8 @@ CRMEffect* CTwRealMovie::GetCameraEventAt(int nFrame, const CRMCamera* pCamera) 
 void CTwRealMovie::ShowEvents(int nFrame)
 {
     const auto find = [=, this](int nType, const char* szObject) {
-        return GetLastEvent(nFrame, [=](const CRMEffect& event) {
-            return event.nType == nType && (!szObject || strcmp(event.ObjectName, szObject) == 0);
-        });
+        return GetLastEvent(
+            nFrame, [=](const CRMEffect& event) { return event.nType == nType && (!szObject || strcmp(event.ObjectName, szObject) == 0); });
     };
     ShowDrops(nFrame);   // poses who drops something as he was then
     for (const auto& [name, pObject] : m_Objects) {

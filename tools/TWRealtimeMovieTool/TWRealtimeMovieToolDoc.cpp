@@ -279,12 +279,13 @@ void CTWRealtimeMovieToolDoc::LoadEffects()
         std::vector<CString>& names;
         std::vector<int>& loaded;
         int (*pfnLoad)(const char* szFile);
-    } kinds[] = {{"Particle", "*.tpf", "파티클을 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_ParticleNames,
-                  m_ParticleSlots, [](const char* szFile) { return Kernel().LoadParticleGroup(-1, szFile); }},
-                 {"FX", "*.tfx", "FX를 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_FXNames, m_FXSlots, [](const char* szFile) {
-                      const CString strPath = CString(Kernel().GetCurrentDirectory()) + szFile;   // the path under which it is looked up
-                      return Kernel().LoadFXTemplate(-1, strPath.c_str());
-                  }}};
+    } kinds[] = {
+        {"Particle", "*.tpf", "파티클을 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_ParticleNames, m_ParticleSlots,
+         [](const char* szFile) { return Kernel().LoadParticleGroup(-1, szFile); }},
+        {"FX", "*.tfx", "FX를 로드할 수 가 없습니다. 파일을 확인해 주시기 바랍니다.", m_FXNames, m_FXSlots, [](const char* szFile) {
+             const CString strPath = CString(Kernel().GetCurrentDirectory()) + szFile;   // the path under which it is looked up
+             return Kernel().LoadFXTemplate(-1, strPath.c_str());
+         }}};
     for (const auto& kind : kinds) {
         const CTwFolder data("data"), folder(kind.szFolder);
         const CString strPattern = CString(m_pKernel->GetCurrentDirectory()) + kind.szPattern;

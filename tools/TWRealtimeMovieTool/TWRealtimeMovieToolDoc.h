@@ -68,9 +68,9 @@ public:
     void Redraw();        // does nothing while the movie plays, which draws each frame
     void OnPlayEnded();   // shows the scene as it is edited again
     bool IsPlaying() const { return m_Player.IsPlaying(); }
-    bool MoveSelected(const D3DXVECTOR3& point);   // the object or effect; false: neither is selected
+    bool MoveSelected(const D3DXVECTOR3& point);     // the object or effect; false: neither is selected
     bool ShowSelectedAt(const D3DXVECTOR3& point);   // the same while it is dragged, which is no change yet
-    void MoveSelectedToView();                     // to the ground in the middle of the picture, if there is any
+    void MoveSelectedToView();                       // to the ground in the middle of the picture, if there is any
     bool TurnSelected(int nSteps);
     MovieEntity CreateCameraHere();                 // with a first key at the work camera's place
     bool AddCameraKey(const MovieEntity& camera);   // the same behind the last
@@ -78,8 +78,8 @@ public:
     void InsertCameraKey(const MovieEntity& key);   // halfway from the key before
     /// The camera reaches the key at the cursor's time, and all others when it did. false: another key lies between.
     bool SetKeyTime(const MovieEntity& key);
-    void ShowCamera(const MovieEntity& camera);     // or key: the work camera goes there
-    MovieEntity CreateLightHere();                  // as the light shines now
+    void ShowCamera(const MovieEntity& camera);   // or key: the work camera goes there
+    MovieEntity CreateLightHere();                // as the light shines now
     bool CreateArea(float x0, float z0, float x1, float z1);
     void SetSelectedAreaRect(float x0, float z0, float x1, float z1);
     void SelectArea(const CTroopArea* pArea);   // null: none
@@ -122,6 +122,7 @@ private:
     void ClearItemTime(const CRMPackage& package, int nItem);
     void TakeOutOfPackages(const MovieEntity& entity);
     void OnMovieChanged();
+    void OnFilmChanged(int nKind);   // the same, of records of that kind
     void ForgetRecord(const MovieEntity& entity);
     void ApplyObjectView();   // culling and cameras, as the user wants them
     bool SetRecordName(const MovieEntity& entity, const CString& strName);

@@ -120,6 +120,14 @@ void CTWRealtimeMovieToolDoc::OnMovieChanged()
     Redraw();
 }
 
+/// Events and cameras decide from where, and in which light, the present frame is seen.
+void CTWRealtimeMovieToolDoc::OnFilmChanged(int nKind)
+{
+    OnMovieChanged();
+    if (!IsPlaying() && (nKind == ENTITY_EFFECT || nKind == ENTITY_CAMERA || nKind == ENTITY_CAMERA_KEY))
+        SeekToCursor();
+}
+
 MovieEntity CTWRealtimeMovieToolDoc::CreateEntity(int nKind, const CString& strObject)
 {
     char szName[NAME_SIZE] = "";
@@ -201,7 +209,7 @@ bool CTWRealtimeMovieToolDoc::RemoveEntity(const MovieEntity& entity)
         Frame().m_Tree.ShowKeys(entity.strName);
     else
         Frame().m_Tree.RemoveNode(entity);
-    OnMovieChanged();
+    OnFilmChanged(entity.nKind);
     return true;
 }
 
@@ -458,7 +466,7 @@ bool CTWRealtimeMovieToolDoc::PlaceSignal(const TIMELINE_SIGNAL& signal, CTimeli
     m_Pages = std::move(pages);
     TakeOutOfPackages(m_Bridge.GetEntity(signal));   // it starts by itself now
     SetStart(signal, nFrame);
-    OnMovieChanged();
+    OnFilmChanged(GetSignalEntity(signal.nKind));
     return true;
 }
 
@@ -520,7 +528,7 @@ bool CTWRealtimeMovieToolDoc::RemoveSignal(int nFrame, int nRow)
     m_Pages.RemoveSignal(nFrame / FRAMES_PER_SECOND, nFrame % FRAMES_PER_SECOND, nRow);
     if (!m_Pages.HasTarget(signal.pTarget))   // else it was shown twice, and stays where it is still seen
         SetStart(signal, -1);
-    OnMovieChanged();
+    OnFilmChanged(GetSignalEntity(signal.nKind));
     return true;
 }
 

@@ -175,7 +175,7 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
         (nID == PROPERTY_KEY_YAW ? pKey->nYaw : nID == PROPERTY_KEY_ROLL ? pKey->nRoll : pKey->nPitch) = atoi(strValue.c_str());
         pKey->RebuildFrame();
         pCamera->RefreshKey(entity.nKey);
-        OnMovieChanged();
+        OnFilmChanged(entity.nKind);
         return true;
     }
 
@@ -206,7 +206,7 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
         return false;
     }
     OnFieldApplied(entity, nID, strValue, param);
-    OnMovieChanged();
+    OnFilmChanged(entity.nKind);
     return true;
 }
 

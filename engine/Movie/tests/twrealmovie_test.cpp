@@ -410,6 +410,28 @@ TEST_F(RealMovie, DroppedWeaponsStayWhereTheyWere)
     EXPECT_NEAR(getPlace(8).x, 0, 60) << "he stood there when he dropped it";
 }
 
+TEST_F(RealMovie, TheEventThatActedLastCounts)
+{
+    AddEvent("A", RM_EVENT_ALPHA_BLEND, 10, 40);
+    AddEvent("B", RM_EVENT_ALPHA_BLEND, 20, 10);
+    AddEvent("C never lasts", RM_EVENT_ALPHA_BLEND, 5, -1);
+    Movie().InsertCamera("Near");
+    AddEvent("Y", RM_EVENT_USE_CAMERA, 10, 40).Target = "Near";
+    AddEvent("X", RM_EVENT_USE_CAMERA, 20, 10).Target = "Near";   // a cut, whatever its name
+    AddEvent("Z", RM_EVENT_USE_CAMERA, 25, 10).Target = "Nobody";
+    const struct
+    {
+        int nFrame;
+        const char *szBlend, *szCut;
+    } cases[] = {{9, "", ""}, {10, "A", "Y"}, {20, "B", "X"}, {30, "B", "X"}, {31, "A", "X"}, {90, "A", "X"}};
+    for (const auto& c : cases) {
+        const auto isBlend = [](const CRMEffect& event) { return event.nType == RM_EVENT_ALPHA_BLEND; };
+        const CRMEffect *pBlend = Movie().GetLastEvent(c.nFrame, isBlend), *pCut = Movie().GetCameraEventAt(c.nFrame);
+        EXPECT_STREQ(pBlend ? pBlend->Name.c_str() : "", c.szBlend) << c.nFrame;
+        EXPECT_STREQ(pCut ? pCut->Name.c_str() : "", c.szCut) << c.nFrame;
+    }
+}
+
 /// A frame shows the same when the movie was played up to it, however slowly, and when it was reached from before or from behind.
 TEST_F(RealMovie, AFrameShowsWhatBelongsToIt)
 {
@@ -445,10 +467,10 @@ TEST_F(RealMovie, AFrameShowsWhatBelongsToIt)
         int nType;
         const char* szTarget;
         bool bHolds;   // after its end
-    } cases[] = {{RM_EVENT_FADE_IN, "", false},         {RM_EVENT_FADE_OUT, "", false},   {RM_EVENT_BLACK, "", false},
-                 {RM_EVENT_USE_CAMERA, "Side", true},   {RM_EVENT_SHOW_OBJECT, "", true}, {RM_EVENT_USE_BONE, "Head", false},
-                 {RM_EVENT_SET_FOG, "", true},          {RM_EVENT_ALPHA_BLEND, "ON", true},
-                 {RM_EVENT_DROP_WEAPON, "Sword", true}, {RM_EVENT_NONE, "a face", false}};
+    } cases[] = {{RM_EVENT_FADE_IN, "", false},       {RM_EVENT_FADE_OUT, "", false},     {RM_EVENT_BLACK, "", false},
+                 {RM_EVENT_USE_CAMERA, "Side", true}, {RM_EVENT_SHOW_OBJECT, "", true},   {RM_EVENT_USE_BONE, "Head", false},
+                 {RM_EVENT_SET_FOG, "", true},        {RM_EVENT_ALPHA_BLEND, "ON", true}, {RM_EVENT_DROP_WEAPON, "Sword", true},
+                 {RM_EVENT_NONE, "a face", false}};
     for (const auto& c : cases) {
         CRMEffect& event = AddEvent("B event", c.nType, nStart, 6);
         event.ObjectName = "Warden";

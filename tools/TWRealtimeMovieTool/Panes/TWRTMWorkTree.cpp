@@ -329,8 +329,8 @@ void CTWRTMWorkTree::OnInsertKey() { CTWRealtimeMovieToolDoc::Get()->InsertCamer
 void CTWRTMWorkTree::OnUpdateKeyTime()
 {
     if (!CTWRealtimeMovieToolDoc::Get()->SetKeyTime(GetEntity(m_hTarget)))
-        AfxMessageBox("The camera cannot be at this point when the cursor is.\nIts points keep their order, and where an event films with it, the "
-                      "first one begins with the event.",
+        AfxMessageBox("The cursor must stand between the times of the points before and after this one.\n"
+                      "Where an event films with the camera, its first point comes with the event.",
                       MB_ICONWARNING);
 }
 

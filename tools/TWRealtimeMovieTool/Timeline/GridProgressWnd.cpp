@@ -80,9 +80,8 @@ CGridProgressWnd::Place CGridProgressWnd::GetSelected() const
 const TIMELINE_SIGNAL* CGridProgressWnd::GetSelectedSignal() const
 {
     const Place place = GetSelected();
-    return place.nFrame == -1
-               ? nullptr
-               : GetDoc().m_Pages.GetSignal(place.nFrame / FRAMES_PER_SECOND, place.nFrame % FRAMES_PER_SECOND, place.nRow);
+    return place.nFrame == -1 ? nullptr
+                              : GetDoc().m_Pages.GetSignal(place.nFrame / FRAMES_PER_SECOND, place.nFrame % FRAMES_PER_SECOND, place.nRow);
 }
 
 void CGridProgressWnd::OnPageTurned(int nOldFrame, int nNewFrame)

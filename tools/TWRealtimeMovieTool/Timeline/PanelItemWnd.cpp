@@ -314,7 +314,8 @@ CRMTrack* CPanelItemWnd::Press(POINT point)
         if (!ShowsAll() && nTrack != m_nTracks)
             continue;
         const std::vector<Bar> bars = GetBars(object, nTrack);
-        const auto bar = std::find_if(bars.rbegin(), bars.rend(), [&](const Bar& b) { return IsInside(GetBarRect(nRow, nTrack, b), point); });
+        const auto bar =
+            std::find_if(bars.rbegin(), bars.rend(), [&](const Bar& b) { return IsInside(GetBarRect(nRow, nTrack, b), point); });
         if (bar == bars.rend())
             continue;
         m_Selected = bar->entity;

@@ -69,8 +69,12 @@ void CMoviePlayer::Stop()
 
 void CMoviePlayer::PlayFrame()
 {
-    if (!m_bPlaying || m_bInFrame || m_nPauses > 0)
+    if (!m_bPlaying || m_bInFrame)
         return;
+    if (m_nPauses > 0) {
+        m_Timer.IsLate();   // keeps the pace
+        return;
+    }
     m_bInFrame = true;
     ProcessFiredEvents();
     Kernel().DeleteFinishedParticleObjects();
@@ -223,8 +227,7 @@ void CMoviePlayer::StopEffects()
 static int GetCameraFrame(const CRMEffect& event, int nFrame)
 {
     const int nOwn = nFrame - event.nStartFrame;
-    const CRMEffect* pBefore =
-        event.nParams[0] == 1 ? CTWRTMEngineBridge::GetMovie()->GetCameraEventAt(event.nStartFrame - 1) : nullptr;
+    const CRMEffect* pBefore = event.nParams[0] == 1 ? CTWRTMEngineBridge::GetMovie()->GetCameraEventAt(event.nStartFrame - 1) : nullptr;
     return pBefore ? nOwn + GetCameraFrame(*pBefore, event.nStartFrame) : nOwn;
 }
 

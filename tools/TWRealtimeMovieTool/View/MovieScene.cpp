@@ -203,6 +203,8 @@ void CMovieScene::ApplyView()
     CTwCamera* pCamera = GetCamera();
     if (!pCamera)
         return;
+    if (CTwRealMovie* pMovie = CTWRTMEngineBridge::GetMovie())
+        pMovie->ResetPlayback();   // takes its fog away first
     const TWEnvironment& environment = m_Doc.m_Map.m_File.m_Env;
     const bool bFog = (m_bFog || m_Doc.IsPlaying()) && environment.fFogEnd > environment.fFogStart;
     pCamera->SetNearFar(NEAR_PLANE, FARTHEST_PLANE);

@@ -210,9 +210,11 @@ public:
         POINT foot = point;   // an actor who is taken by the head stays in the hand there
         if (pObject)
             ProjectToView(*Doc().m_Scene.GetCamera(), start, GetView(Doc()), foot);
-        const bool bMoved = pObject && nFlags & MK_CONTROL
-                                ? Drag(point, THRESHOLD, [&](POINT mouse) { show({start.x, start.y + float(point.y - mouse.y), start.z}); })
-                                : DragOnGround(point, THRESHOLD, show, {foot.x - point.x, foot.y - point.y});
+        const bool bMoved = pObject && nFlags & MK_CONTROL ? Drag(point, THRESHOLD,
+                                                                  [&](POINT mouse) {
+                                                                      show({start.x, start.y + float(point.y - mouse.y), start.z});
+                                                                  })
+                                                           : DragOnGround(point, THRESHOLD, show, {foot.x - point.x, foot.y - point.y});
         if (bMoved)
             Doc().MoveSelected(place);
         else
@@ -406,8 +408,8 @@ private:
         constexpr int nNear = 30;
         for (const RM_SELECTION& selected : Doc().m_Group) {
             POINT at;
-            if (ProjectToView(*Doc().m_Scene.GetCamera(), GetFrame(selected).GetPosition(), GetView(Doc()), at) && std::abs(at.x - point.x) < nNear &&
-                std::abs(at.y - point.y) < nNear)
+            if (ProjectToView(*Doc().m_Scene.GetCamera(), GetFrame(selected).GetPosition(), GetView(Doc()), at) &&
+                std::abs(at.x - point.x) < nNear && std::abs(at.y - point.y) < nNear)
                 return true;
         }
         return false;

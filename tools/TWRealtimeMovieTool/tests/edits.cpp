@@ -171,7 +171,8 @@ TEST_F(MovieEdits, CancelledDragsChangeNothing)
     };
     CPanelItemWnd& items = *program.Run([] { return &CMainFrame::Get()->m_Objects.GetItems(); });
     program.Run([&] { ::MoveWindow(items.GetParent()->m_hWnd, 0, 0, 900, 200, true); });
-    const RECT bar = program.Run([&] { return items.GetBarRect(2, 0, CPanelItemWnd::GetBars(*Movie().FindObject("NewObject002"), 0).at(0)); });
+    const RECT bar =
+        program.Run([&] { return items.GetBarRect(2, 0, CPanelItemWnd::GetBars(*Movie().FindObject("NewObject002"), 0).at(0)); });
     const auto expectNoChange = [&](HWND hWnd, POINT start, POINT end, const char* szWhat) {
         const std::string before = getState();
         for (const bool bEscape : {true, false}) {
