@@ -95,16 +95,27 @@ private:
 const MsgMap& CXTPPropertyGrid::Map()
 {
     using Grid = CXTPPropertyGrid;
-    static const MsgMap map{
-        CWnd::Map,
-        {Wm<WM_CREATE, &Grid::OnCreate>(), Wm<WM_PAINT, &Grid::OnPaint>(), Wm<WM_SIZE, &Grid::OnSize>(),
-         Wm<WM_LBUTTONDOWN, &Grid::OnLButtonDown>(), Wm<WM_LBUTTONDBLCLK, &Grid::OnLButtonDblClk>(), Wm<WM_LBUTTONUP, &Grid::OnLButtonUp>(),
-         Wm<WM_MOUSEMOVE, &Grid::OnMouseMove>(), Wm<WM_CAPTURECHANGED, &Grid::OnCaptureChanged>(),
-         Wm<WM_SETCURSOR, &Grid::OnSetCursor>(), Wm<WM_MOUSEWHEEL, &Grid::OnMouseWheel>(),
-         Wm<WM_VSCROLL, &Grid::OnVScroll>(), Wm<WM_KEYDOWN, &Grid::OnKeyDown>(), Wm<WM_CHAR, &Grid::OnChar>(),
-         Wm<WM_SETFOCUS, &Grid::OnSetFocus>(), Wm<WM_KILLFOCUS, &Grid::OnKillFocus>(), Message<&Grid::OnGetFont>(WM_GETFONT),
-         Message<&Grid::OnGetDlgCode>(WM_GETDLGCODE), Message<&Grid::OnDeleteRemoved>(WM_DELETEREMOVED),
-         Control<&Grid::OnEditChange>(EDIT_ID, EN_CHANGE), Control<&Grid::OnEditKillFocus>(EDIT_ID, EN_KILLFOCUS)}};
+    static const MsgMap map{CWnd::Map,
+                            {Wm<WM_CREATE, &Grid::OnCreate>(),
+                             Wm<WM_PAINT, &Grid::OnPaint>(),
+                             Wm<WM_SIZE, &Grid::OnSize>(),
+                             Wm<WM_LBUTTONDOWN, &Grid::OnLButtonDown>(),
+                             Wm<WM_LBUTTONDBLCLK, &Grid::OnLButtonDblClk>(),
+                             Wm<WM_LBUTTONUP, &Grid::OnLButtonUp>(),
+                             Wm<WM_MOUSEMOVE, &Grid::OnMouseMove>(),
+                             Wm<WM_CAPTURECHANGED, &Grid::OnCaptureChanged>(),
+                             Wm<WM_SETCURSOR, &Grid::OnSetCursor>(),
+                             Wm<WM_MOUSEWHEEL, &Grid::OnMouseWheel>(),
+                             Wm<WM_VSCROLL, &Grid::OnVScroll>(),
+                             Wm<WM_KEYDOWN, &Grid::OnKeyDown>(),
+                             Wm<WM_CHAR, &Grid::OnChar>(),
+                             Wm<WM_SETFOCUS, &Grid::OnSetFocus>(),
+                             Wm<WM_KILLFOCUS, &Grid::OnKillFocus>(),
+                             Message<&Grid::OnGetFont>(WM_GETFONT),
+                             Message<&Grid::OnGetDlgCode>(WM_GETDLGCODE),
+                             Message<&Grid::OnDeleteRemoved>(WM_DELETEREMOVED),
+                             Control<&Grid::OnEditChange>(EDIT_ID, EN_CHANGE),
+                             Control<&Grid::OnEditKillFocus>(EDIT_ID, EN_KILLFOCUS)}};
     return map;
 }
 

@@ -293,8 +293,8 @@ bool CXTSplitterWnd::CreateStatic(CWnd* pParent, int nRows, int nColumns, UINT n
     m_Panes.assign(nRows * nColumns, nullptr);
     RECT client;
     pParent->GetClientRect(&client);
-    return CWnd::Create(AfxRegisterWndClass(0, IDC_ARROW, COLOR_BTNFACE + 1), "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, client,
-                        pParent, nID);
+    return CWnd::Create(AfxRegisterWndClass(0, IDC_ARROW, COLOR_BTNFACE + 1), "", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, client, pParent,
+                        nID);
 }
 
 bool CXTSplitterWnd::CreateView(int nRow, int nColumn, const CRuntimeClass* pClass, SIZE size, CCreateContext* pContext)

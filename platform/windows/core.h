@@ -183,7 +183,7 @@ struct KeyText
     Qt::KeyboardModifiers modifiers;
 };
 void PostRecord(const Record& record);
-void PostFirst(HWND hWnd, UINT nMessage);   // before all that wait
+void PostFirst(HWND hWnd, UINT nMessage);                 // before all that wait
 void NotePointer(QPoint point);                           // of any mouse event
 constexpr WPARAM OUTSIDE_PAGE = 0x10000;                  // + code of a character that the page lacks, in a WM_CHAR
 std::vector<WPARAM> ToCharRecords(const QString& text);   // wParam of a WM_CHAR for each character

@@ -17,13 +17,12 @@ const MsgMap& CMainPaneView::Map()
     static const MsgMap map{
         CView::Map,
         {Wm<WM_PAINT, &View::OnPaint>(), Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(), Wm<WM_SIZE, &View::OnSize>(),
-         Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(),
-         Wm<WM_LBUTTONUP, &View::OnButtonUp>(), Wm<WM_MBUTTONDOWN, &View::OnMButtonDown>(),
-         Wm<WM_MBUTTONDBLCLK, &View::OnMButtonDown>(), Wm<WM_MBUTTONUP, &View::OnButtonUp>(),
-         Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(), Wm<WM_RBUTTONDBLCLK, &View::OnRButtonDown>(),
-         Wm<WM_RBUTTONUP, &View::OnRButtonUp>(), Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(),
-         Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>(), Wm<WM_CONTEXTMENU, &View::OnContextMenu>(),
-         Wm<WM_SETCURSOR, &View::OnSetCursor>(), Wm<WM_KEYDOWN, &View::OnKeyDown>(), Wm<WM_KEYUP, &View::OnKeyUp>()}};
+         Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(), Wm<WM_LBUTTONUP, &View::OnButtonUp>(),
+         Wm<WM_MBUTTONDOWN, &View::OnMButtonDown>(), Wm<WM_MBUTTONDBLCLK, &View::OnMButtonDown>(), Wm<WM_MBUTTONUP, &View::OnButtonUp>(),
+         Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(), Wm<WM_RBUTTONDBLCLK, &View::OnRButtonDown>(), Wm<WM_RBUTTONUP, &View::OnRButtonUp>(),
+         Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>(),
+         Wm<WM_CONTEXTMENU, &View::OnContextMenu>(), Wm<WM_SETCURSOR, &View::OnSetCursor>(), Wm<WM_KEYDOWN, &View::OnKeyDown>(),
+         Wm<WM_KEYUP, &View::OnKeyUp>()}};
     return map;
 }
 

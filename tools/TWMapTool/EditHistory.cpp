@@ -1,15 +1,53 @@
 #include "EditHistory.h"
+#include <algorithm>
+#include <climits>
 #include <utility>
+
+static bool IsEarlier(const CTwCellStep& a, const CTwCellStep& b) { return a.m_nOrder < b.m_nOrder; }
 
 void CTwEditHistory::Close(UNDO_PART part)
 {
     MapStep step = std::exchange(m_Open[part], {});
+    step.Cells.m_nOrder = ++m_nEdits;
+    m_Layers.Add(step.Cells);
+    if (step.IsEmpty())
+        return Settle(std::move(step.Cells));
+    m_Undo[part].push_back(std::move(step));
+    m_Redo[part].clear();
+    if (m_Undo[part].size() > LIMIT) {
+        CTwCellStep oldest = std::move(m_Undo[part].front().Cells);
+        m_Undo[part].pop_front();
+        Settle(std::move(oldest));
+    }
+}
+
+void CTwEditHistory::Settle(CTwCellStep step)
+{
     if (step.IsEmpty())
         return;
-    m_Undo[part].push_back(std::move(step));
-    if (m_Undo[part].size() > LIMIT)
-        m_Undo[part].pop_front();
-    m_Redo[part].clear();
+    m_Settled.insert(std::upper_bound(m_Settled.begin(), m_Settled.end(), step, IsEarlier), std::move(step));
+    int nFirst = INT_MAX;   // that can be undone or done again
+    for (const auto& parts : {m_Undo, m_Redo})
+        for (int i = 0; i < UNDO_PARTS; ++i)
+            for (const MapStep& other : parts[i])
+                nFirst = other.Cells.IsEmpty() ? nFirst : std::min(nFirst, other.Cells.m_nOrder);
+    const auto isOldest = [=](const CTwCellStep& settled) { return settled.m_nOrder < nFirst; };
+    const auto end = std::find_if_not(m_Settled.begin(), m_Settled.end(), isOldest);
+    for (auto it = m_Settled.begin(); it != end; ++it)
+        m_Layers.Settle(*it);
+    m_Settled.erase(m_Settled.begin(), end);
+}
+
+void CTwEditHistory::RestoreCells(std::vector<BYTE>& cells, const CTwCellStep& step) const
+{
+    std::vector<const CTwCellStep*> standing;
+    for (const CTwCellStep& settled : m_Settled)
+        standing.push_back(&settled);
+    for (const auto& steps : m_Undo)
+        for (const MapStep& done : steps)
+            standing.push_back(&done.Cells);
+    std::sort(standing.begin(), standing.end(), [](const CTwCellStep* a, const CTwCellStep* b) { return IsEarlier(*a, *b); });
+    m_Layers.Restore(cells, step, standing);
 }
 
 static MapStep* MoveNewest(std::deque<MapStep>& from, std::deque<MapStep>& to)

@@ -1,4 +1,5 @@
 #pragma once
+#include "CellStep.h"
 #include "GridStep.h"
 #include "MapProp.h"
 #include <deque>
@@ -40,10 +41,10 @@ struct MapStep
 {
     CTwGridStep<short> Heights;
     CTwGridStep<DWORD> Texels;                      // blend map, colours or vertex attributes
-    CTwGridStep<BYTE> Cells;                        // attribute grid, which changes with the props, too
+    CTwCellStep Cells;                              // attribute grid, which changes with the props, too
     std::optional<std::vector<CTwMapProp>> Props;   // all that there were
 
-    bool IsEmpty() const { return Heights.IsEmpty() && Texels.IsEmpty() && Cells.IsEmpty() && !Props; }
+    bool IsEmpty() const { return Heights.IsEmpty() && Texels.IsEmpty() && !Cells.IsSeen() && !Props; }
 };
 
 /// For each part that has a history the edits that can be undone or done again.
@@ -62,9 +63,16 @@ public:
     MapStep* Redo(UNDO_PART part);
     bool CanUndo(UNDO_PART part) const { return part != UNDO_NONE && !m_Undo[part].empty(); }
     bool CanRedo(UNDO_PART part) const { return part != UNDO_NONE && !m_Redo[part].empty(); }
+    /// The cells after that step was undone or done again.
+    void RestoreCells(std::vector<BYTE>& cells, const CTwCellStep& step) const;
     void Clear() { *this = {}; }
 
 private:
+    void Settle(CTwCellStep step);
+
     MapStep m_Open[UNDO_PARTS];
     std::deque<MapStep> m_Undo[UNDO_PARTS], m_Redo[UNDO_PARTS];   // newest last
+    CTwCellLayers m_Layers;
+    std::vector<CTwCellStep> m_Settled;   // nobody can undo them, but they lie over steps that can be undone
+    int m_nEdits = 0;
 };

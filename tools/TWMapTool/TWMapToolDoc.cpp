@@ -293,7 +293,7 @@ void CTWMapToolDoc::Exchange(UNDO_PART part, MapStep& step)
         CMainFrame::Get()->RefreshPropList();
         [[fallthrough]];
     case UNDO_CELL:
-        step.Cells.Exchange(m_Cells.m_Cells);
+        m_History.RestoreCells(m_Cells.m_Cells, step.Cells);
         m_Cells.Upload();
         break;
     default:
@@ -339,7 +339,7 @@ void CTWMapToolDoc::CheckPoint(MAP_PART part)
     MapStep& step = m_History.GetOpen(GetUndoPart(part));
     step.Heights.Finish(m_Map.m_Height.vecHeight);
     step.Texels.Finish(part == PART_BLEND ? m_Blend.GetMap().m_Texels : part == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
-    step.Cells.Finish(m_Cells.m_Cells, true);
+    step.Cells.Finish(m_Cells.m_Cells);
     if (part == PART_PROP)
         step.Props = std::exchange(m_LastProps, m_Props.CopyProps());
     m_History.Close(GetUndoPart(part));

@@ -226,9 +226,17 @@ bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& point)
 
 void CTWMapToolDoc::EraseFootprints()
 {
-    for (const CTwMapProp* pProp : m_Props.GetSelection())
-        if (const CTwPropSkinEntry* pKind = m_Props.FindKind(pProp->nTypeID))
-            m_Cells.EraseFootprint(pKind->Footprint, *pProp, m_History.GetOpen(UNDO_PROP).Cells);
+    std::vector<CTwAttributeGrid::Footprint> selected, others;
+    for (const auto& pProp : m_Props.GetProps())
+        if (const CTwPropSkinEntry* pKind = pProp->nObject == -1 ? nullptr : m_Props.FindKind(pProp->nTypeID))
+            (m_Props.IsSelected(pProp.get()) ? selected : others).push_back({&pKind->Footprint, pProp.get()});
+    m_Cells.EraseFootprints(selected, others, m_History.GetOpen(UNDO_PROP).Cells);
+    m_Cells.Upload();
+}
+
+void CTWMapToolDoc::RestoreFootprints()
+{
+    m_History.GetOpen(UNDO_PROP).Cells.TakeBack(m_Cells.m_Cells);
     m_Cells.Upload();
 }
 
@@ -236,7 +244,7 @@ void CTWMapToolDoc::StampFootprints(const std::vector<CTwMapProp*>& props)
 {
     for (const CTwMapProp* pProp : props)
         if (const CTwPropSkinEntry* pKind = m_Props.FindKind(pProp->nTypeID))
-            m_Cells.StampFootprint(pKind->Footprint, *pProp, m_History.GetOpen(UNDO_PROP).Cells);
+            m_Cells.StampFootprint({&pKind->Footprint, pProp}, m_History.GetOpen(UNDO_PROP).Cells);
     m_Cells.Upload();
 }
 

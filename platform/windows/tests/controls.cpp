@@ -112,7 +112,8 @@ TEST(Press, EndsWhereTheButtonIsReleased)
     {
         const char* szClass;
         DWORD nStyle;
-    } controls[] = {{CLASS_BUTTON, BS_PUSHBUTTON}, {CLASS_TREE, 0}, {CLASS_LIST, LVS_REPORT}, {CLASS_SLIDER, 0}, {CLASS_SCROLLBAR, SBS_VERT}};
+    } controls[] = {
+        {CLASS_BUTTON, BS_PUSHBUTTON}, {CLASS_TREE, 0}, {CLASS_LIST, LVS_REPORT}, {CLASS_SLIDER, 0}, {CLASS_SCROLLBAR, SBS_VERT}};
     for (const auto& control : controls) {
         for (const bool bOverDialog : {true, false}) {
             SCOPED_TRACE(CString(control.szClass) + (bOverDialog ? ", released over the dialog" : ", released behind it"));

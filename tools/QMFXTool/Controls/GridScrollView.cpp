@@ -22,13 +22,12 @@ COLORREF Darker(COLORREF nColor) { return RGB(GetRValue(nColor) * 4 / 5, GetGVal
 const MsgMap& CGridScrollView::Map()
 {
     using View = CGridScrollView;
-    static const MsgMap map{CScrollView::Map,
-                            {Wm<WM_CREATE, &View::OnCreate>(), Wm<WM_SIZE, &View::OnSize>(), Wm<WM_PAINT, &View::OnPaint>(),
-                             Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(), Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(),
-                             Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDblClk>(),
-                             Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
-                             Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(), Wm<WM_SETCURSOR, &View::OnSetCursor>(),
-                             Wm<WM_HSCROLL, &View::OnHScroll>()}};
+    static const MsgMap map{
+        CScrollView::Map,
+        {Wm<WM_CREATE, &View::OnCreate>(), Wm<WM_SIZE, &View::OnSize>(), Wm<WM_PAINT, &View::OnPaint>(),
+         Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(), Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_LBUTTONUP, &View::OnLButtonUp>(),
+         Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDblClk>(), Wm<WM_RBUTTONDOWN, &View::OnRButtonDown>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
+         Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(), Wm<WM_SETCURSOR, &View::OnSetCursor>(), Wm<WM_HSCROLL, &View::OnHScroll>()}};
     return map;
 }
 

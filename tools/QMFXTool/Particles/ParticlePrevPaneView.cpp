@@ -35,16 +35,16 @@ constexpr float USUAL_DISTANCE = 500;
 const MsgMap& CParticlePrevPaneView::Map()
 {
     using View = CParticlePrevPaneView;
-    static const MsgMap map{
-        CFormView::Map,
-        {Wm<WM_SIZE, &View::OnSize>(), Wm<WM_DESTROY, &View::OnDestroy>(), Message<&View::OnDeviceReset>(WM_FX_DEVICE_RESET),
-         Message<&View::OnPreviewEntry>(WM_FX_PREVIEW_ENTRY), Message<&View::OnPreviewVector>(WM_FX_PREVIEW_VECTOR),
-         Message<&View::OnParticleChanged>(WM_FX_PARTICLE_CHANGED), ::Control<&View::OnPlay>(IDC_PLAY, BN_CLICKED),
-         ::Control<&View::OnStop>(IDC_STOP, BN_CLICKED), ::Control<&View::OnLoop>(IDC_LOOP_ON, BN_CLICKED),
-         ::Control<&View::OnLoop>(IDC_LOOP_OFF, BN_CLICKED), Wm<WM_VSCROLL, &View::OnVScroll>(), Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(),
-         Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(), Wm<WM_LBUTTONUP, &View::OnLButtonUp>(),
-         Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
-         Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>()}};
+    static const MsgMap map{CFormView::Map,
+                            {Wm<WM_SIZE, &View::OnSize>(), Wm<WM_DESTROY, &View::OnDestroy>(),
+                             Message<&View::OnDeviceReset>(WM_FX_DEVICE_RESET), Message<&View::OnPreviewEntry>(WM_FX_PREVIEW_ENTRY),
+                             Message<&View::OnPreviewVector>(WM_FX_PREVIEW_VECTOR),
+                             Message<&View::OnParticleChanged>(WM_FX_PARTICLE_CHANGED), ::Control<&View::OnPlay>(IDC_PLAY, BN_CLICKED),
+                             ::Control<&View::OnStop>(IDC_STOP, BN_CLICKED), ::Control<&View::OnLoop>(IDC_LOOP_ON, BN_CLICKED),
+                             ::Control<&View::OnLoop>(IDC_LOOP_OFF, BN_CLICKED), Wm<WM_VSCROLL, &View::OnVScroll>(),
+                             Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(),
+                             Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(),
+                             Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>()}};
     return map;
 }
 

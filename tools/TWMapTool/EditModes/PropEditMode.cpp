@@ -120,6 +120,9 @@ public:
             return CTwPlaceMode::OnMouseWheel(nFlags, nDelta);
         if (props.HasPreview()) {
             props.RotatePreview(nDelta);
+        } else if (m_bDragging) {
+            Lift();
+            props.RotateSelection(nDelta);
         } else {
             m_Doc.EraseFootprints();
             props.RotateSelection(nDelta);
@@ -252,30 +255,54 @@ private:
         return kept;
     }
 
-    void DragUp(POINT last)
+    /// The selection leaves the ground until the drag ends.
+    void Lift()
+    {
+        if (!std::exchange(m_bLifted, true))
+            m_Doc.EraseFootprints();
+    }
+
+    void DragSelection(const std::function<void(UINT nFlags, POINT point)>& onMove)
     {
         const auto kept = Keep(m_Doc.m_Props.GetSelection());
-        const bool bReleased = Drag([&](UINT nFlags, POINT mouse) {
+        m_bDragging = true;
+        const bool bReleased = Drag(onMove);
+        m_bDragging = false;
+        if (!std::exchange(m_bLifted, false))
+            return;
+        if (bReleased) {
+            m_Doc.StampFootprints();
+            m_Doc.CheckPoint(PART_PROP);
+        } else {
+            for (const auto& [pProp, old] : kept)
+                *pProp = old;
+            m_Doc.RestoreFootprints();
+        }
+        m_Doc.OnPropSelectionChanged();
+    }
+
+    void DragUp(POINT last)
+    {
+        DragSelection([&](UINT nFlags, POINT mouse) {
+            Lift();
             if (nFlags & MK_CONTROL)
                 m_Doc.m_Props.RaiseSelection(float(last.y - mouse.y));
             last = mouse;
         });
-        Finish(bReleased, kept);
     }
 
     /// Moves the whole selection as far as the mouse, or one of its props to the mouse.
     void DragAlong(POINT start, CTwMapProp* pOne = nullptr)
     {
         const std::vector<CTwMapProp*> moved = pOne ? std::vector{pOne} : m_Doc.m_Props.GetSelection();
-        const auto kept = Keep(moved);
         D3DXVECTOR3 last = Pick(start).vPoint;
         bool bMoved = false;
-        const bool bReleased = Drag([&](UINT, POINT mouse) {
+        DragSelection([&](UINT, POINT mouse) {
             const TwTerrainHit hit = Pick(mouse);
             if (!bMoved && std::abs(mouse.x - start.x) <= THRESHOLD && std::abs(mouse.y - start.y) <= THRESHOLD)
                 return;
-            if (!std::exchange(bMoved, true))
-                m_Doc.EraseFootprints();
+            bMoved = true;
+            Lift();
             if (!hit)
                 return;
             if (pOne)
@@ -283,22 +310,11 @@ private:
             m_Doc.m_Props.Move(moved, hit.vPoint.x - last.x, hit.vPoint.z - last.z);
             last = hit.vPoint;
         });
-        if (bMoved)
-            Finish(bReleased, kept);
-    }
-
-    void Finish(bool bReleased, const std::vector<std::pair<CTwMapProp*, CTwMapProp>>& kept)
-    {
-        if (!bReleased)
-            for (const auto& [pProp, old] : kept)
-                *pProp = old;
-        m_Doc.StampFootprints();
-        if (bReleased)
-            m_Doc.CheckPoint(PART_PROP);
-        m_Doc.OnPropSelectionChanged();
     }
 
     const UINT m_nFormat = RegisterClipboardFormatA("TW_PROP_DATA");
+    bool m_bDragging = false;
+    bool m_bLifted = false;
 };
 
 class CTwBillboardEditMode : public CTwPlaceMode

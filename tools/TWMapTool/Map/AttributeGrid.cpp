@@ -4,6 +4,7 @@
 #include "twkernel.h"
 #include <algorithm>
 #include <cstring>
+#include <unordered_set>
 #include <utility>
 
 // The values of the map file's flags and of a footprint's cells
@@ -30,22 +31,19 @@ void CTwAttributeGrid::StampMask(int x, int z, const CTwBrush& brush, BYTE nValu
     for (int dz = -nHalf; dz <= nHalf; ++dz)
         for (int dx = -nHalf; dx <= nHalf; ++dx)
             if (IsInside(x + dx, z + dz) && brush.GetWeight(dx, dz) != 0) {
-                const size_t n = GetIndex(x + dx, z + dz);
-                step.Keep(m_Cells, n, n);
-                m_Cells[n] = nValue;
+                step.Set(m_Cells, GetIndex(x + dx, z + dz), nValue);
             }
 }
 
 void CTwAttributeGrid::FillRegion(int x, int z, BYTE nValue, Step& step)
 {
-    step.KeepAll(m_Cells);
     std::vector<POINT> waiting = {{x, z}};
     while (!waiting.empty()) {
         const POINT point = waiting.back();
         waiting.pop_back();
         if (!IsInside(point.x, point.y) || m_Cells[GetIndex(point.x, point.y)] == nValue)
             continue;
-        m_Cells[GetIndex(point.x, point.y)] = nValue;
+        step.Set(m_Cells, GetIndex(point.x, point.y), nValue);
         for (const POINT next : {POINT{-1, 0}, POINT{1, 0}, POINT{0, -1}, POINT{0, 1}})
             waiting.push_back({point.x + next.x, point.y + next.y});
     }
@@ -53,16 +51,18 @@ void CTwAttributeGrid::FillRegion(int x, int z, BYTE nValue, Step& step)
 
 /// Calls the function with the value of each footprint cell and the grid cells below its middle and its corners.
 template <class Function>
-void CTwAttributeGrid::ForFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step, Function function)
+void CTwAttributeGrid::ForFootprint(const Footprint& footprint, Function function) const
 {
+    const TWPropAttrRecord& cells = *footprint.pCells;
+    const TWMapProp& prop = *footprint.pProp;
     constexpr float fEdge = 35;
     constexpr float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
     TWMapProp turned = prop;
     turned.dwTransform = (prop.dwTransform & 0xFF000000) | 0x323232;   // its size changes nothing
     const CTwCross frame = GetPropFrame(turned);
-    const int nLeft = prop.nHalfX - footprint.nLeft, nTop = prop.nHalfZ + footprint.nTop;
-    for (size_t i = 0; i < footprint.vecCell.size(); ++i) {
-        const int nColumn = int(i) % footprint.nWidth, nRow = int(i) / footprint.nWidth;
+    const int nLeft = prop.nHalfX - cells.nLeft, nTop = prop.nHalfZ + cells.nTop;
+    for (size_t i = 0; i < cells.vecCell.size(); ++i) {
+        const int nColumn = int(i) % cells.nWidth, nRow = int(i) / cells.nWidth;
         const float dx = (float(nLeft + nColumn) + 0.5f) * ATTRIBUTE_CELL_SIZE - prop.x;
         const float dz = (float(nTop - nRow) + 0.5f) * ATTRIBUTE_CELL_SIZE - prop.z;
         const float x = prop.x + dx * frame.m_XVector.x + dz * frame.m_ZVector.x;
@@ -71,27 +71,32 @@ void CTwAttributeGrid::ForFootprint(const TWPropAttrRecord& footprint, const TWM
             const float fColumn = (x + sample[0]) / ATTRIBUTE_CELL_SIZE, fRow = (z + sample[1]) / ATTRIBUTE_CELL_SIZE;
             if (fColumn < 0 || fRow < 0 || !IsInside(int(fColumn), int(fRow)))
                 continue;
-            const size_t n = GetIndex(int(fColumn), int(fRow));
-            step.Keep(m_Cells, n, n);
-            function(footprint.vecCell[i], m_Cells[n]);
+            function(cells.vecCell[i], GetIndex(int(fColumn), int(fRow)));
         }
     }
 }
 
-void CTwAttributeGrid::StampFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step)
+void CTwAttributeGrid::StampFootprint(const Footprint& footprint, Step& step)
 {
-    ForFootprint(footprint, prop, step, [](BYTE nKind, BYTE& nCell) {
-        if (nKind < std::size(FLAGS))
-            nCell &= FLAGS[nKind].nValue;
+    ForFootprint(footprint, [&](BYTE nKind, size_t nCell) {
+        if (nKind != 0 && nKind < std::size(FLAGS))
+            step.Limit(m_Cells, nCell, FLAGS[nKind].nValue);
     });
 }
 
-void CTwAttributeGrid::EraseFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step)
+void CTwAttributeGrid::EraseFootprints(const std::vector<Footprint>& gone, const std::vector<Footprint>& others, Step& step)
 {
-    ForFootprint(footprint, prop, step, [](BYTE nKind, BYTE& nCell) {
-        if (nKind != 0)
-            nCell = CELL_UNPAINTED;
-    });
+    std::unordered_set<size_t> opened;
+    for (const Footprint& footprint : gone)
+        ForFootprint(footprint, [&](BYTE nKind, size_t nCell) {
+            if (nKind != 0 && opened.insert(nCell).second)
+                step.Set(m_Cells, nCell, CELL_UNPAINTED);
+        });
+    for (const Footprint& footprint : others)
+        ForFootprint(footprint, [&](BYTE nKind, size_t nCell) {
+            if (nKind != 0 && nKind < std::size(FLAGS) && opened.contains(nCell))
+                step.Limit(m_Cells, nCell, FLAGS[nKind].nValue);
+        });
 }
 
 std::vector<BYTE> CTwAttributeGrid::ExportFlags() const

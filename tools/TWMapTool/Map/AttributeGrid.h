@@ -1,5 +1,5 @@
 #pragma once
-#include "GridStep.h"
+#include "CellStep.h"
 #include "TWMapRecords.h"
 #include "TWPropAttrFile.h"
 
@@ -20,7 +20,13 @@ enum CELL_VALUE : BYTE
 class CTwAttributeGrid
 {
 public:
-    using Step = CTwGridStep<BYTE>;
+    using Step = CTwCellStep;
+    /// What a prop does to the ground that it stands on.
+    struct Footprint
+    {
+        const TWPropAttrRecord* pCells;
+        const TWMapProp* pProp;
+    };
 
     void Create(int nMapCellsX, int nMapCellsZ);
     void Free() { *this = {}; }   // after ReleaseTexture
@@ -31,9 +37,9 @@ public:
     /// All that is reached from (x, z) without crossing cells that hold the value already.
     void FillRegion(int x, int z, BYTE nValue, Step& step);
 
-    // The ground that a prop stands on
-    void StampFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step);
-    void EraseFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step);
+    void StampFootprint(const Footprint& footprint, Step& step);
+    /// Opens the ground of props that go, but not where others stand.
+    void EraseFootprints(const std::vector<Footprint>& gone, const std::vector<Footprint>& others, Step& step);
 
     // As map files store it
     std::vector<BYTE> ExportFlags() const;
@@ -53,7 +59,7 @@ private:
     size_t GetIndex(int x, int z) const { return size_t(z) * m_nWidth + x; }
     bool IsInside(int x, int z) const { return x >= 0 && z >= 0 && x < m_nWidth && z < m_nHeight; }
     template <class Function>
-    void ForFootprint(const TWPropAttrRecord& footprint, const TWMapProp& prop, Step& step, Function function);
+    void ForFootprint(const Footprint& footprint, Function function) const;
 
     int m_nTexture = -1;
 };

@@ -15,7 +15,7 @@ public:
     {
         for (size_t nBlock = nFirst / SIZE; nBlock <= nLast / SIZE; ++nBlock)
             if (const auto [it, bNew] = m_Blocks.try_emplace(nBlock); bNew)
-                it->second.Other = CopyBlock(values, nBlock);
+                it->second = CopyBlock(values, nBlock);
     }
     void KeepAll(const std::vector<T>& values)
     {
@@ -23,42 +23,23 @@ public:
             Keep(values, 0, values.size() - 1);
     }
 
-    /// After the edit. bShared: other edits change the same values and are not undone with this one.
-    void Finish(const std::vector<T>& values, bool bShared = false)
+    /// After the edit.
+    void Finish(const std::vector<T>& values)
     {
-        std::erase_if(m_Blocks, [&](const auto& entry) {
-            return std::equal(entry.second.Other.begin(), entry.second.Other.end(), Begin(values, entry.first));
-        });
-        if (bShared)
-            for (auto& [nBlock, block] : m_Blocks)
-                block.Now = CopyBlock(values, nBlock);
+        std::erase_if(m_Blocks,
+                      [&](const auto& entry) { return std::equal(entry.second.begin(), entry.second.end(), Begin(values, entry.first)); });
     }
     bool IsEmpty() const { return m_Blocks.empty(); }
 
     /// Undoes the edit, or does it again.
     void Exchange(std::vector<T>& values)
     {
-        for (auto& [nBlock, block] : m_Blocks) {
-            const auto value = values.begin() + ptrdiff_t(nBlock * SIZE);
-            for (ptrdiff_t i = 0; i < std::ssize(block.Other); ++i) {
-                const auto n = size_t(i);
-                if (!block.Now.empty() && block.Now[n] != value[i])
-                    continue;   // changed by another edit since
-                std::swap(value[i], block.Other[n]);
-                if (!block.Now.empty())
-                    block.Now[n] = value[i];
-            }
-        }
+        for (auto& [nBlock, block] : m_Blocks)
+            std::swap_ranges(block.begin(), block.end(), values.begin() + ptrdiff_t(nBlock * SIZE));
     }
 
 private:
     static constexpr size_t SIZE = 256;
-
-    struct Block
-    {
-        std::vector<T> Other;   // what an exchange brings
-        std::vector<T> Now;     // of shared values: what this edit left
-    };
 
     static auto Begin(const std::vector<T>& values, size_t nBlock) { return values.begin() + ptrdiff_t(nBlock * SIZE); }
     static std::vector<T> CopyBlock(const std::vector<T>& values, size_t nBlock)
@@ -67,5 +48,5 @@ private:
         return {Begin(values, nBlock), Begin(values, nBlock) + ptrdiff_t(nCount)};
     }
 
-    std::map<size_t, Block> m_Blocks;
+    std::map<size_t, std::vector<T>> m_Blocks;   // what an exchange brings
 };

@@ -230,6 +230,90 @@ TEST_F(MapTool, UndoingPropsKeepsTheCellsThatWerePainted)
     });
 }
 
+TEST_F(MapTool, CellsFollowPropsAndBrushInAnyOrderOfUndo)
+{
+    constexpr int nTent = 9;
+    Start();
+    m_pProgram->Run([] {
+        CTWMapToolDoc& doc = Doc();
+        const auto take = [&](MAP_PART part, bool bRedo) {
+            doc.SetEditMode(part);
+            bRedo ? doc.Redo() : doc.Undo();
+            return doc.m_Cells.m_Cells;
+        };
+        const std::vector<BYTE> open = doc.m_Cells.m_Cells;
+        const auto paint = [&] {
+            doc.m_Painter.PaintCells({{200, 200}, {201, 200}, {210, 200}}, CELL_REGION);
+            doc.CheckPoint(PART_CELL);
+        };
+        const auto place = [&] {
+            doc.m_Props.SelectKind(nTent);
+            doc.PlaceProps({20050, 0, 20050});
+            doc.CheckPoint(PART_PROP);
+        };
+        for (const bool bPaintFirst : {true, false}) {
+            SCOPED_TRACE(bPaintFirst ? "painted first" : "placed first");
+            bPaintFirst ? paint() : place();
+            const std::vector<BYTE> first = doc.m_Cells.m_Cells;
+            bPaintFirst ? place() : paint();
+            const std::vector<BYTE> both = doc.m_Cells.m_Cells;
+            const MAP_PART early = bPaintFirst ? PART_CELL : PART_PROP, late = bPaintFirst ? PART_PROP : PART_CELL;
+            take(early, false);
+            EXPECT_EQ(take(late, false), open);
+            take(late, true);
+            EXPECT_EQ(take(early, true), both);
+            EXPECT_EQ(take(late, false), first);
+            EXPECT_EQ(take(early, false), open);
+        }
+    });
+}
+
+TEST_F(MapTool, PropsKeepTheirGroundWhenOthersGo)
+{
+    constexpr int nTent = 9;
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto cells = [&] { return program.Run([] { return Doc().m_Cells.m_Cells; }); };
+    const auto place = [&](float x) {
+        program.Run([=] {
+            Doc().m_Props.SelectKind(nTent);
+            Doc().PlaceProps({x, 0, 20050});
+            Doc().CheckPoint(PART_PROP);
+            Doc().m_Props.DropPreview();
+        });
+    };
+    program.Command(ID_MODE_PROP);
+    place(20050);
+    const std::vector<BYTE> alone = cells();
+    place(26050);
+    const std::vector<BYTE> apart = cells();
+
+    // one is moved onto the other, turned on the way, and deleted there
+    ClickAt(26050, 20050);
+    ASSERT_EQ(program.Run([] { return Doc().m_Props.GetSelection().size(); }), 1u);
+    const POINT from = At(26050, 20050), way = At(23050, 20050), to = At(20250, 20050);
+    const auto drag = [&](bool bEscape) {
+        program.Press(View(), from.x, from.y);
+        program.Move(View(), way.x, way.y, MK_LBUTTON);
+        program.Run([&] { SendMessage(View(), WM_MOUSEWHEEL, WPARAM(MAKELONG(MK_CONTROL, 120)), 0); });
+        program.Move(View(), to.x, to.y, MK_LBUTTON);
+        if (bEscape)
+            program.Key(VK_ESCAPE);
+        program.Release(View(), to.x, to.y);
+    };
+    drag(true);
+    EXPECT_EQ(cells(), apart);
+    drag(false);
+    const std::vector<BYTE> together = cells();
+    const auto count = [](const std::vector<BYTE>& all) { return all.size() - size_t(std::count(all.begin(), all.end(), CELL_UNPAINTED)); };
+    EXPECT_LT(count(together), count(apart));
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run([] { return Doc().m_Props.GetProps().size(); }), 1u);
+    EXPECT_EQ(cells(), alone);
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(cells(), together);
+}
+
 TEST_F(MapTool, PropsThatComeBackStandOnTheGround)
 {
     constexpr int nRock = 1;
