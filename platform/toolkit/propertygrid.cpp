@@ -429,6 +429,7 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
     s_pEditing = this;
     m_strEditStart = pItem->GetValue();
     m_bOpening = true;
+    m_Edit.LimitText(pItem->GetTextLimit());
     m_Edit.SetWindowText(szTyped ? szTyped : m_strEditStart.c_str());
     m_bOpening = false;
     m_Edit.MoveWindow(pItem->GetValueRect());
@@ -443,31 +444,13 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
     }
 }
 
-static std::unique_ptr<CToolTip> s_pRefusal;   // until the next value is given
-
-static void ShowRefusal(CXTPPropertyGrid* pGrid, const RECT& value, const CString& strText)
-{
-    constexpr int nShowTime = 4000;
-    s_pRefusal = std::make_unique<CToolTip>();
-    CToolTip* pTip = s_pRefusal.get();
-    pTip->Create(pGrid);
-    pTip->SetText(("\"" + strText + "\" is not a valid value here. The old one is kept.").c_str());
-    POINT place = {value.left, value.top};
-    pGrid->ClientToScreen(&place);
-    pTip->ShowAbove(place.x, place.y);   // the next value goes into the row below
-    QTimer::singleShot(nShowTime, ::GetWidget(pGrid->m_hWnd), [pTip] {
-        if (s_pRefusal.get() == pTip)
-            s_pRefusal.reset();
-    });
-}
-
 void CXTPPropertyGrid::EndEdit(bool bCommit)
 {
     CXTPPropertyGridItem* pItem = std::exchange(m_pEditItem, nullptr);
     if (!pItem)
         return;
     const ItemCall call(*this);
-    s_pRefusal.reset();
+    HideRefusal();
     const CString strText = m_Edit.GetWindowText();
     if (::GetFocus() == m_Edit.m_hWnd)
         SetFocus();
@@ -476,7 +459,7 @@ void CXTPPropertyGrid::EndEdit(bool bCommit)
         if (pItem->IsValue(strText.c_str()))
             pItem->OnValueChanged(strText.c_str());
         else
-            ShowRefusal(this, pItem->GetValueRect(), strText);
+            ShowRefusal(m_hWnd, pItem->GetValueRect(), '"' + strText + "\" is not a valid value here. The old one is kept.");
     }
     Invalidate();
 }

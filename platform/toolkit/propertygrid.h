@@ -61,6 +61,9 @@ public:
     const CString& GetValue() const { return m_strValue; }
     std::vector<CString>& Constraints() { return m_Constraints; }
 
+    int GetTextLimit() const { return m_nTextLimit; }
+    void LimitText(int nBytes) { m_nTextLimit = nBytes; }   // what a user may type; 0: no limit
+
     /// Stores the text and what is bound to it; tells nobody.
     virtual void SetValue(const char* szValue);
     /// May a user type this? What is refused leaves the old value, and the grid says so.
@@ -98,6 +101,7 @@ private:
     CXTPPropertyGrid* m_pGrid = nullptr;
     UINT m_nID = 0;
     UINT m_nFlags = ITEM_HAS_EDIT;
+    int m_nTextLimit = 0;
     bool m_bExpanded = false;
     bool m_bReadOnly = false;
     bool m_bHidden = false;

@@ -3,6 +3,7 @@
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QRegularExpression>
@@ -105,6 +106,54 @@ QStringList ToNameFilters(const CString& strFilter)
     return filters;
 }
 
+/// ".a" and ".b" of "text (*.a *.b)"; a filter for all files has none.
+QStringList GetEndings(const QString& filter)
+{
+    QStringList endings;
+    for (const QString& pattern : filter.mid(filter.lastIndexOf('(') + 1).chopped(1).split(' ', Qt::SkipEmptyParts)) {
+        if (pattern.startsWith("*."))
+            endings << pattern.mid(1);
+    }
+    return endings;
+}
+
+/// The name with the ending of its kind, unless it has one that the dialog offers.
+QString AddEnding(const QString& name, const QStringList& filters, const QString& chosen, const QString& ending)
+{
+    const auto isOffered = [&](const QString& filter) {
+        const QStringList endings = GetEndings(filter);
+        return std::any_of(endings.begin(), endings.end(), [&](const QString& e) { return name.endsWith(e, Qt::CaseInsensitive); });
+    };
+    if (std::any_of(filters.begin(), filters.end(), isOffered))
+        return name;
+    const QStringList endings = GetEndings(chosen);
+    if (!endings.isEmpty())
+        return name + (endings.contains(ending, Qt::CaseInsensitive) ? ending : endings.first());
+    return QFileInfo(name).fileName().contains('.') ? name : name + ending;
+}
+
+/// Completes a typed name before it asks whether to replace a file.
+class FileDialog : public QFileDialog
+{
+public:
+    FileDialog(QWidget* pParent, const QString& ending) : QFileDialog(pParent), m_Ending(ending) {}
+
+protected:
+    void accept() override
+    {
+        auto* pName = findChild<QLineEdit*>("fileNameEdit");
+        const QString name = pName ? pName->text() : "";
+        const QFileInfo file(directory(), name);
+        const bool bMeantAsItIs = file.isDir() || name.startsWith('"') || (acceptMode() == AcceptOpen && file.exists());
+        if (!name.isEmpty() && !bMeantAsItIs)
+            pName->setText(AddEnding(name, nameFilters(), selectedNameFilter(), m_Ending));
+        QFileDialog::accept();
+    }
+
+private:
+    const QString m_Ending;
+};
+
 /// Sizes and dates can be read whole; the kind, which the name's ending tells, gives way.
 void FitColumns(QFileDialog& dialog)
 {
@@ -138,20 +187,25 @@ CFileDialog::CFileDialog(bool bOpen, const char* szDefaultExtension, const char*
     : m_bOpen(bOpen), m_strExtension(szDefaultExtension ? szDefaultExtension : ""), m_strFileName(szFileName ? szFileName : ""),
       m_nFlags(nFlags), m_strFilter(szFilter ? szFilter : ""), m_hParent(parent)
 {
-    while (!m_strExtension.empty() && m_strExtension[0] == '.')
-        m_strExtension.erase(0, 1);
+    m_strExtension.erase(0, m_strExtension.rfind('.') + 1);   // also of "*.a"
+    if (!m_strExtension.empty())
+        m_strExtension.insert(0, 1, '.');
 }
 
 int CFileDialog::DoModal()
 {
     ReleaseCapture();
     m_Paths.clear();
-    if (g_Answers.pfnFiles && g_Answers.pfnFiles(&m_Paths))
+    const QStringList filters = ToNameFilters(m_strFilter);
+    if (g_Answers.pfnFiles && g_Answers.pfnFiles(&m_Paths)) {
+        if (!m_bOpen && !m_Paths.empty())
+            m_Paths[0] = FromQt(AddEnding(ToQt(m_Paths[0]), filters, filters.value(0), ToQt(m_strExtension)));
         return m_Paths.empty() ? IDCANCEL : IDOK;
+    }
     if (IsUnattended())
         return IDCANCEL;
 
-    QFileDialog dialog(GetDialogParent(m_hParent));
+    FileDialog dialog(GetDialogParent(m_hParent), ToQt(m_strExtension));
     dialog.setOption(QFileDialog::DontUseNativeDialog);
     dialog.setOption(QFileDialog::DontConfirmOverwrite, !(m_nFlags & OFN_OVERWRITEPROMPT));
     dialog.setAcceptMode(m_bOpen ? QFileDialog::AcceptOpen : QFileDialog::AcceptSave);
@@ -161,10 +215,8 @@ int CFileDialog::DoModal()
                                                        : QFileDialog::AnyFile);
     if (!m_strTitle.empty())
         dialog.setWindowTitle(ToQt(m_strTitle));
-    const QStringList filters = ToNameFilters(m_strFilter);
     if (!filters.isEmpty())
         dialog.setNameFilters(filters);
-    dialog.setDefaultSuffix(ToQt(m_strExtension));
     const size_t nName = FindNameStart(m_strFileName);
     const CString strFolder = nName ? m_strFileName.substr(0, nName) : m_strInitialDir;
     dialog.setDirectory(QString::fromStdString(ToLinuxPath((strFolder.empty() ? g_strLastFolder : strFolder).c_str())));

@@ -45,7 +45,8 @@ constexpr DWORD OFN_FILEMUSTEXIST = 0x1000;
 class CFileDialog
 {
 public:
-    /// Filter "text|*.a;*.b|..."; the default extension, with or without its dot, is added to a typed name without one.
+    /// Filter "text|*.a;*.b|...". A typed name gets the extension of the chosen one unless it has any of them; of several, and for all
+    /// files, it is the default extension, with or without its dot.
     explicit CFileDialog(bool bOpen, const char* szDefaultExtension = nullptr, const char* szFileName = nullptr,
                          DWORD nFlags = OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, const char* szFilter = nullptr, WindowArg parent = nullptr);
 

@@ -24,6 +24,14 @@ public:
     explicit CCustomItemFloat(const char* szCaption = "", double fValue = 0) : CXTPPropertyGridItemDouble(szCaption, fValue, "%0.6f") {}
 };
 
+/// A number with the digits that its owner gives it.
+class CCustomItemReal : public CXTPPropertyGridItem
+{
+public:
+    using CXTPPropertyGridItem::CXTPPropertyGridItem;
+    bool IsValue(const char* szText) const override { return IsNumbers(szText); }
+};
+
 /// A colour as six hexadecimal digits, red first.
 class CCustomItemColor : public CXTPPropertyGridItemColor
 {

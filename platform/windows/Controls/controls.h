@@ -575,6 +575,10 @@ CBitmap CreateListDragImage(HWND hList, int i, POINT* pHot);   // the row as it 
 void SetRowColors(HWND hControl, COLORREF nText, COLORREF nGround);
 void SetRowHeight(HWND hControl, int nPixels);
 
+/// Tells above a field, for a while, why it did not take what the user gave it.
+void ShowRefusal(HWND hWnd, const RECT& field, const CString& strReason);
+void HideRefusal();
+
 /// A small text window beside the pointer, shown and hidden by the program.
 class CToolTip
 {

@@ -119,6 +119,15 @@ protected:
             Notify(EN_CHANGE);
     }
 
+    /// What the user typed or pasted is more than the edit takes.
+    void TellRefusal() const
+    {
+        const CString strLimit = std::to_string(m_nLimit), strKorean = std::to_string(m_nLimit / 2);
+        RECT client;
+        GetClientRect(GetHandle(), &client);
+        ShowRefusal(GetHandle(), client, "There is room for " + strLimit + " letters, or " + strKorean + " Korean ones.");
+    }
+
     const char* m_szLineEnd = "\r\n";
 };
 
@@ -170,6 +179,10 @@ public:
         m_Window.pWidget = m_pEdit;   // a read-only one takes its colours at once
         StyleChanged();
         QObject::connect(m_pEdit, &QLineEdit::textChanged, m_pEdit, [this] { NotifyChange(); });
+        QObject::connect(m_pEdit, &QLineEdit::inputRejected, m_pEdit, [this] {
+            if (m_bTooLong)
+                TellRefusal();
+        });
         return m_pEdit;
     }
 
@@ -277,8 +290,8 @@ private:
             if (nStyle & ES_LOWERCASE)
                 text = text.toLower();
             const bool bDigits = std::all_of(text.begin(), text.end(), [](QChar c) { return c >= '0' && c <= '9'; });
-            const bool bFits = !m_Edit.m_nLimit || int(FromQt(text).size()) <= m_Edit.m_nLimit;
-            return bFits && (bDigits || !(nStyle & ES_NUMBER)) ? Acceptable : Invalid;
+            m_Edit.m_bTooLong = m_Edit.m_nLimit && int(FromQt(text).size()) > m_Edit.m_nLimit;
+            return !m_Edit.m_bTooLong && (bDigits || !(nStyle & ES_NUMBER)) ? Acceptable : Invalid;
         }
 
     private:
@@ -287,6 +300,7 @@ private:
 
     LineWidget* m_pEdit = nullptr;
     bool m_bEntered = false;   // since then no click and no key
+    bool m_bTooLong = false;   // what was checked last
 };
 
 // Several lines
@@ -294,7 +308,9 @@ private:
 class TextWidget : public QPlainTextEdit
 {
 public:
-    TextWidget(QWidget* pParent, std::function<bool(const QString&)> hasRoom) : QPlainTextEdit(pParent), m_HasRoom(std::move(hasRoom)) {}
+    TextWidget(QWidget* pParent, std::function<bool(const QString&)> hasRoom, std::function<void()> tellRefusal)
+        : QPlainTextEdit(pParent), m_HasRoom(std::move(hasRoom)), m_TellRefusal(std::move(tellRefusal))
+    {}
 
     using QPlainTextEdit::blockBoundingGeometry;
     using QPlainTextEdit::contentOffset;
@@ -311,6 +327,8 @@ protected:
     void insertFromMimeData(const QMimeData* pData) override
     {
         QString text = pData->text();
+        if (!m_HasRoom(text))
+            m_TellRefusal();
         while (!text.isEmpty() && !m_HasRoom(text))
             text.chop(1);
         textCursor().insertText(text);
@@ -319,6 +337,7 @@ protected:
 
 private:
     std::function<bool(const QString&)> m_HasRoom;
+    std::function<void()> m_TellRefusal;
 };
 
 class TextControl : public EditControl
@@ -328,7 +347,8 @@ public:
 
     QWidget* MakeWidget(QWidget* pParent) override
     {
-        m_pEdit = new TextWidget(pParent, [this](const QString& text) { return HasRoom(text); });
+        m_pEdit = new TextWidget(
+            pParent, [this](const QString& text) { return HasRoom(text); }, [this] { TellRefusal(); });
         const bool bWrap = !m_bRich && !(m_Window.nStyle & (ES_AUTOHSCROLL | WS_HSCROLL));
         m_pEdit->setLineWrapMode(bWrap ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
         m_pEdit->setReadOnly(m_Window.nStyle & ES_READONLY);
@@ -388,10 +408,12 @@ protected:
     {
         if (nChar == VK_ESCAPE)
             return;
-        if ((nChar >= 32 || nChar == VK_RETURN || nChar == VK_TAB) && !HasRoom(nChar == VK_RETURN ? "\n" : ToQt(GetCharText(nChar))))
+        if ((nChar >= 32 || nChar == VK_RETURN || nChar == VK_TAB) && !HasRoom(nChar == VK_RETURN ? "\n" : ToQt(GetCharText(nChar)))) {
+            TellRefusal();
             Notify(EN_MAXTEXT);
-        else
+        } else {
             SendCharacter(m_pEdit, nChar);
+        }
     }
     QWidget* GetMenuWidget() const override { return m_pEdit->viewport(); }
 

@@ -1,7 +1,9 @@
 #include "controls.h"
 #include "qtwindow.h"
 
+#include <QTimer>
 #include <algorithm>
+#include <memory>
 
 namespace {
 constexpr const char* CLASS_TIP = "ToolTip";
@@ -98,3 +100,23 @@ void CToolTip::Show(int x, int y)
 
 void CToolTip::Hide() { ShowWindow(m_hWnd, SW_HIDE); }
 bool CToolTip::IsShown() const { return IsWindowVisible(m_hWnd); }
+
+static std::unique_ptr<CToolTip> s_pRefusal;   // until the next value is given
+
+void ShowRefusal(HWND hWnd, const RECT& field, const CString& strReason)
+{
+    constexpr int nShowTime = 4000;
+    s_pRefusal = std::make_unique<CToolTip>();
+    CToolTip* pTip = s_pRefusal.get();
+    pTip->Create(hWnd);
+    pTip->SetText(strReason.c_str());
+    POINT place = {field.left, field.top};
+    ClientToScreen(hWnd, &place);
+    pTip->ShowAbove(place.x, place.y);   // the next value goes into the row below
+    QTimer::singleShot(nShowTime, GetWidget(hWnd), [pTip] {
+        if (s_pRefusal.get() == pTip)
+            s_pRefusal.reset();
+    });
+}
+
+void HideRefusal() { s_pRefusal.reset(); }

@@ -178,6 +178,35 @@ TEST(Boxes, AnswerFromTheQueueElseByDefault)
     });
 }
 
+TEST(Boxes, ASavedNameGetsTheEndingOfItsKind)
+{
+    constexpr const char* szAll = "Layouts (*.uit)|*.uit|All Files (*.*)|*.*||";
+    constexpr const char* szPictures = "Pictures (*.dds, *.tga)|*.dds;*.tga||";
+    const struct
+    {
+        const char *szTyped, *szExtension, *szFilter, *szSaved;
+    } cases[] = {
+        {"Parley", "uit", szAll, "Parley.uit"},
+        {"Parley.2", "uit", szAll, "Parley.2.uit"},
+        {"v1.5\\회담.2", ".uit", szAll, "v1.5\\회담.2.uit"},
+        {"Parley.UIT", "uit", szAll, "Parley.UIT"},
+        {"sky.tga", "dds", szPictures, "sky.tga"},
+        {"sky", "tga", szPictures, "sky.tga"},
+        {"list", "*.txt", "All Files (*.*)|*.*||", "list.txt"},
+        {"list.2", "txt", "All Files (*.*)|*.*||", "list.2"},
+    };
+    GuiProgram program;
+    program.Main();
+    for (const auto& c : cases) {
+        program.ChooseFile((CString("C:\\data\\") + c.szTyped).c_str());
+        program.Run([&] {
+            CFileDialog dialog(false, c.szExtension, nullptr, OFN_OVERWRITEPROMPT, c.szFilter);
+            EXPECT_EQ(dialog.DoModal(), IDOK);
+            EXPECT_EQ(dialog.GetPathName(), CString("C:\\data\\") + c.szSaved);
+        });
+    }
+}
+
 TEST(DroppedFiles, ReachTheNearestAcceptingParent)
 {
     GuiProgram program;
