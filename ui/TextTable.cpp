@@ -57,15 +57,25 @@ bool TextTable::Load(const char* szPath)
     return true;
 }
 
+std::string TextTable::GetLine(const Entry& entry) const
+{
+    const std::string line = std::to_string(entry.nID) + "\t\"" + tpGrammer::Quote(entry.Text.c_str(), m_nCodePage) + '"';
+    return entry.Define.empty() ? line : line + ", \"" + tpGrammer::Quote(entry.Define.c_str(), m_nCodePage) + '"';
+}
+
+bool TextTable::Fits(int nID) const
+{
+    constexpr int nLongestID = 9999;   // it may get another one
+    const Entry* pEntry = Find(nID);
+    return !pEntry || GetLine({nLongestID, pEntry->Text, pEntry->Define}).size() <= CParser::LONGEST_LINE;
+}
+
 bool TextTable::Save(const char* szPath)
 {
     std::string text;
     for (const Entry& entry : m_Entries) {
         TwAssert(!entry.Text.empty(), "(int)strlen(textInfo.szStr)!=0");
-        text += std::to_string(entry.nID) + "\t\"" + tpGrammer::Quote(entry.Text.c_str(), m_nCodePage) + '"';
-        if (!entry.Define.empty())
-            text += ", \"" + tpGrammer::Quote(entry.Define.c_str(), m_nCodePage) + '"';
-        text += '\n';
+        text += GetLine(entry) + '\n';
     }
     return tpGrammer::SaveText(szPath, text);
 }
@@ -120,6 +130,12 @@ bool TextTable::GetByIndex(int i, int nMax, int* pID, char* szOut, char* szDefin
     return true;
 }
 
+const std::string* TextTable::FindText(int nID) const
+{
+    const Entry* pEntry = Find(nID);
+    return pEntry ? &pEntry->Text : nullptr;
+}
+
 bool TextTable::HasID(int nID) { return Find(nID) != nullptr; }
 
 int TextTable::FindFreeID(int nLimit)
@@ -134,7 +150,7 @@ bool TextTable::Add(int nID, const char* szText, const char* szDefine)
 {
     if (HasID(nID))
         return false;
-    m_Entries.push_back({nID, szText, szDefine ? szDefine : ""});
+    m_Entries.push_back({nID, tpGrammer::Quote(szText, m_nCodePage), szDefine ? szDefine : ""});
     Sort();
     return true;
 }
@@ -161,7 +177,7 @@ bool TextTable::SetText(int nID, const char* szText)
 {
     Entry* pEntry = Find(nID);
     if (pEntry)
-        pEntry->Text = szText;
+        pEntry->Text = tpGrammer::Quote(szText, m_nCodePage);
     return pEntry;
 }
 

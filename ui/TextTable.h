@@ -3,8 +3,9 @@
 #include <string>
 #include <vector>
 
-/// The texts of one language by number, in the order of their numbers. A second text can name the number in a header. The file
-/// is text in the language's code page; its name ends in the language: "DefaultTextTable0000_KOR.txt".
+/// The texts of one language by number, in the order of their numbers; what is added is kept as the file will give it back. A second text
+/// can name the number in a header. The file is text in the language's code page; its name ends in the language:
+/// "DefaultTextTable0000_KOR.txt".
 class TextTable
 {
 public:
@@ -18,6 +19,7 @@ public:
     /// false: no such text; szOut says so.
     bool GetText(int nID, int nMax, char* szOut, char* szDefineOut);
     bool GetByIndex(int i, int nMax, int* pID, char* szOut, char* szDefineOut);
+    const std::string* FindText(int nID) const;   // null: no such text
     bool HasID(int nID);
     int FindFreeID(int nLimit);   // below the limit; -1: none
 
@@ -27,6 +29,9 @@ public:
     bool ChangeID(int nOld, int nNew);
     bool SetText(int nID, const char* szText);
     bool SetDefine(int nID, const char* szDefine);
+    /// Whether the reader takes the text's line, with its number and define, as one.
+    bool Fits(int nID) const;
+    bool operator==(const TextTable&) const = default;
 
 private:
     struct Entry
@@ -34,8 +39,10 @@ private:
         int nID;
         std::string Text;
         std::string Define;
+        bool operator==(const Entry&) const = default;
     };
 
+    std::string GetLine(const Entry& entry) const;   // of the file
     const Entry* Find(int nID) const;
     Entry* Find(int nID) { return const_cast<Entry*>(static_cast<const TextTable*>(this)->Find(nID)); }
     void Sort();

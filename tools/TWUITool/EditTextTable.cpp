@@ -1,5 +1,6 @@
 #include "EditTextTable.h"
 #include "TextTableSet.h"
+#include "TextTools.h"
 #include "WindowTools.h"
 #include "resource.h"
 #include <algorithm>
@@ -38,6 +39,21 @@ bool CheckTextID(CWnd* pParent, int nID, int nSourceID)
     return false;
 }
 
+bool CheckText(CWnd* pParent, int nID, const CString& strText, const CString& strDefine)
+{
+    const CString strInTable = ToLanguageText(strText);
+    const char* szRefusal = nullptr;
+    if (strText.empty())
+        szRefusal = "Enter the text.";
+    else if (FromLanguageText(strInTable.c_str()) != strText)
+        szRefusal = "The text has characters that this language cannot write.";
+    else if (!g_TextTableSet.CanHold(nID, strInTable.c_str(), strDefine.c_str()))
+        szRefusal = "The text is too long. With its define it has at most 1000 letters, or 500 Korean ones.";
+    if (szRefusal)
+        pParent->MessageBox(szRefusal, "Warning!!", MB_OK | MB_ICONWARNING);
+    return !szRefusal;
+}
+
 bool CheckDefine(const CString& strDefine) { return strDefine.empty() || CheckHeaderName(strDefine, "DefaultTextTableDefine.h"); }
 
 void CEditTextTable::OnOK()
@@ -47,8 +63,7 @@ void CEditTextTable::OnOK()
         GetDlgItem(IDC_EDIT_ID)->SetFocus();
         return;
     }
-    if (GetDlgItemText(IDC_EDIT_TEXT).empty()) {
-        MessageBox("Enter the text.", "Warning!!", MB_OK | MB_ICONWARNING);
+    if (!CheckText(this, m_nSourceID, GetDlgItemText(IDC_EDIT_TEXT), GetDlgItemText(IDC_EDIT_DEFINE))) {
         GetDlgItem(IDC_EDIT_TEXT)->SetFocus();
         return;
     }

@@ -49,13 +49,34 @@ std::string ReadLayout(const std::string& path)
     return file ? std::string(static_cast<const char*>(file.GetData()), file.GetSize()) : "";
 }
 
+std::vector<std::pair<CString, std::string>> ReadLayouts()
+{
+    std::vector<std::pair<CString, std::string>> layouts;
+    const std::string folder = TwUiGetMenuPath("");
+    for (const std::string& name : FindFileNames(folder + "*.uit"))
+        layouts.emplace_back(folder + name, ReadLayout(folder + name));
+    return layouts;
+}
+
+std::vector<LayoutWindow> FindWindows(const std::string& layout)
+{
+    static const std::string types[] = {"LAYER", "BUTTON", "LISTBOX", "LISTCTRL", "TEXT", "IMAGE", "SLIDER", "CHECKBUTTON"};
+    static const std::regex block("(\\w+)\\s*\\(\\s*\"([^\"\n]*)\"\\s*\\)\\s*\\{\\s*CLASSID\\s*=\\s*(-?\\d+)", std::regex::optimize);
+    std::vector<LayoutWindow> windows;
+    for (std::sregex_iterator match(layout.begin(), layout.end(), block), end; match != end; ++match) {
+        const auto type = std::find(std::begin(types), std::end(types), (*match)[1].str());
+        if (type != std::end(types))
+            windows.push_back({atoi((*match)[3].str().c_str()), int(type - types), (*match)[2]});
+    }
+    return windows;
+}
+
 std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::string>& values)
 {
     std::vector<CString> layouts;
-    const std::string folder = TwUiGetMenuPath("");
-    for (const std::string& name : FindFileNames(folder + "*.uit"))
-        if (RefersTo(kind, ReadLayout(folder + name), values))
-            layouts.push_back(folder + name);
+    for (const auto& [strLayout, text] : ReadLayouts())
+        if (RefersTo(kind, text, values))
+            layouts.push_back(strLayout);
 
     const CString strOpen = CTwUiToolDoc::Get()->GetFile();
     const auto isOpen = [&](const CString& strLayout) { return _stricmp(strLayout.c_str(), strOpen.c_str()) == 0; };

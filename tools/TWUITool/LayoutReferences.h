@@ -13,6 +13,18 @@ enum LayoutReference
 /// The text of a layout, with the line ends that it has; empty: it cannot be read.
 std::string ReadLayout(const std::string& path);
 
+/// A window as a layout names it.
+struct LayoutWindow
+{
+    int nClass;
+    int nType;
+    std::string name;
+};
+std::vector<LayoutWindow> FindWindows(const std::string& layout);
+
+/// Path and text of the saved layouts.
+std::vector<std::pair<CString, std::string>> ReadLayouts();
+
 /// All of a kind that the text of a layout refers to.
 std::set<std::string> FindReferences(LayoutReference kind, const std::string& layout);
 

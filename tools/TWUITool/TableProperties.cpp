@@ -71,12 +71,12 @@ FontValue Value(int nID, std::vector<CString> choices = {})
 
 constexpr float FULL = 255, PERCENT = 100;
 
-/// Scales are shown in percent.
+/// Scales are shown in percent. A tag holds both of them up to this.
 template <auto M>
 FontValue Scale(int nID)
 {
     return {nID, [](const TwUiFontAttr& attr) { return int(std::lround(attr.*M * PERCENT)); },
-            [](TwUiFontAttr& attr, int nValue) { attr.*M = float(nValue) / PERCENT; }, 1};
+            [](TwUiFontAttr& attr, int nValue) { attr.*M = float(nValue) / PERCENT; }, 1, 99999};
 }
 
 const std::vector<FontValue>& GetFontValues()
@@ -269,9 +269,7 @@ public:
     {
         switch (nID) {
         case TEXTURE_NAME:
-            if (g_UiUV.HasTextureName(strValue.c_str()))
-                return ShowWarning("The " + strValue + " already there is a name which is");
-            if (!CheckHeaderName(strValue, "TwUiUVID.h"))
+            if (!CheckPieceName(strValue))
                 return;
             g_UiUV.SetTextureName(g_UiUV.m_nCurTexture, strValue.c_str());
             break;
@@ -282,9 +280,7 @@ public:
             g_UiUV.m_bShowUVID = ToBool(strValue);
             break;
         case UV_NAME:
-            if (g_UiUV.HasUVName(strValue.c_str()))
-                return ShowWarning("The " + strValue + " already there is a name which is");
-            if (!CheckHeaderName(strValue, "TwUiUVID.h"))
+            if (!CheckPieceName(strValue))
                 return;
             g_UiUV.SetUVName(m_nUV, strValue.c_str());
             break;
@@ -310,6 +306,15 @@ public:
     }
 
 private:
+    /// Pages and pieces stand in one header.
+    static bool CheckPieceName(const CString& strName)
+    {
+        if (!g_UiUV.HasTextureName(strName.c_str()) && !g_UiUV.HasUVName(strName.c_str()))
+            return CheckHeaderName(strName, "TwUiUVID.h");
+        ShowWarning("The " + strName + " already there is a name which is");
+        return false;
+    }
+
     CString GetPieceValue(int nID) const
     {
         const TwUiUV* pUV = g_UiUV.FindUV(m_nUV);

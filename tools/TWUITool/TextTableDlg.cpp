@@ -53,6 +53,7 @@ void CTextTableDlg::FillList()
     const CString strFind = GetDlgItemText(IDC_FIND);
     const int nCondition = ::GetComboSel(::GetDlgItem(m_hWnd, IDC_CONDITION));
     HideCellEdit();
+    const int nTop = m_List.GetTopIndex(), nPage = m_List.GetCountPerPage();
     m_bFilling = true;
     m_List.DeleteAllItems();
     for (int i = 0; i < g_TextTableSet.GetCount(); ++i) {
@@ -71,6 +72,8 @@ void CTextTableDlg::FillList()
     m_bFilling = false;
     const int nRow = m_nID == -1 ? 0 : std::max(0, m_List.FindItemData(-1, m_nID));
     m_List.SetItemState(nRow, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    m_List.EnsureVisible(std::min(nTop + nPage, m_List.GetItemCount()) - 1);
+    m_List.EnsureVisible(nTop);
     m_List.EnsureVisible(nRow);
 }
 
@@ -99,6 +102,10 @@ void CTextTableDlg::OnOK()
 
 void CTextTableDlg::OnCancel()
 {
+    const bool bChanged = IsCellChanged() || !(g_TextTableSet == m_Before);
+    if (bChanged &&
+        MessageBox("Texts were changed. Leave without the changes?", "Warning!!", MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) != IDYES)
+        return;
     g_TextTableSet = m_Before;
     CDialog::OnCancel();
 }
@@ -109,19 +116,9 @@ void CTextTableDlg::OnClear()
     CDialog::OnOK();
 }
 
-/// Tells the user of characters that the language's texts cannot hold.
-static bool CheckCharacters(CWnd* pParent, const CString& strText)
-{
-    if (FromLanguageText(ToLanguageText(strText).c_str()) == strText)
-        return true;
-    pParent->MessageBox("The text has characters that this language cannot write.", "Warning!!", MB_OK | MB_ICONWARNING);
-    return false;
-}
-
 bool CTextTableDlg::AddText(int nID, const CString& strText, const CString& strDefine)
 {
-    return nID != -1 && CheckCharacters(this, strText) &&
-           g_TextTableSet.Add(nID, ToLanguageText(strText).c_str(), strDefine.empty() ? nullptr : strDefine.c_str());
+    return nID != -1 && g_TextTableSet.Add(nID, ToLanguageText(strText).c_str(), strDefine.empty() ? nullptr : strDefine.c_str());
 }
 
 void CTextTableDlg::OnNew()
@@ -141,7 +138,7 @@ void CTextTableDlg::OnEditRow()
         return;
     }
     CEditTextTable dialog(m_nID, m_List.GetItemText(nRow, COLUMN_TEXT), m_List.GetItemText(nRow, COLUMN_DEFINE), this);
-    if (dialog.DoModal() != IDOK || !CheckCharacters(this, dialog.m_strText))
+    if (dialog.DoModal() != IDOK)
         return;
     if (dialog.m_nID != m_nID && !ChangeID(m_nID, dialog.m_nID))
         return;
@@ -219,30 +216,33 @@ bool CTextTableDlg::ChangeID(int nOld, int nNew)
 bool CTextTableDlg::ApplyCell(int nID, int nColumn, const CString& strText)
 {
     if (nColumn == COLUMN_TEXT)
-        return !strText.empty() && CheckCharacters(this, strText) && g_TextTableSet.SetText(nID, ToLanguageText(strText).c_str());
+        return CheckText(this, nID, strText, m_List.GetItemText(m_nEditRow, COLUMN_DEFINE)) &&
+               g_TextTableSet.SetText(nID, ToLanguageText(strText).c_str());
     if (nColumn == COLUMN_DEFINE)
-        return CheckDefine(strText) && g_TextTableSet.SetDefine(nID, strText.c_str());
+        return CheckDefine(strText) && CheckText(this, nID, m_List.GetItemText(m_nEditRow, COLUMN_TEXT), strText) &&
+               g_TextTableSet.SetDefine(nID, strText.c_str());
     char* pEnd;
-    const long nNew = strtol(strText.c_str(), &pEnd, 10);
-    if (strText.empty() || *pEnd || nNew < 0)
-        return false;
-    return CheckTextID(this, int(std::min(nNew, MAX_TEXT_ID + 1L)), nID) && ChangeID(nID, int(nNew));
+    long nNew = strtol(strText.c_str(), &pEnd, 10);
+    if (strText.empty() || *pEnd || nNew < 0 || nNew > MAX_TEXT_ID)
+        nNew = MAX_TEXT_ID + 1;   // which is refused
+    return CheckTextID(this, int(nNew), nID) && ChangeID(nID, int(nNew));
 }
 
-void CTextTableDlg::CommitCellEdit()
+bool CTextTableDlg::CommitCellEdit()
 {
+    if (!IsCellChanged()) {
+        HideCellEdit();
+        return true;
+    }
     const CString strText = m_CellEdit.GetWindowText();
     const int nID = int(m_List.GetItemData(m_nEditRow));
     if (nID == NEW_ROW) {
         const int nNew = g_TextTableSet.FindFreeID();
-        if (strText.empty() || !AddText(nNew, strText, ""))
-            return;
+        if (!CheckText(this, nNew, strText, "") || !AddText(nNew, strText, ""))
+            return false;
         m_nID = nNew;
-    } else if (strText == m_List.GetItemText(m_nEditRow, m_nEditColumn)) {
-        MessageBox("The Data is same.", "Warning!!", MB_OK | MB_ICONWARNING);
-        return;
     } else if (!ApplyCell(nID, m_nEditColumn, strText)) {
-        return;
+        return false;
     }
     const int nCondition = ::GetComboSel(::GetDlgItem(m_hWnd, IDC_CONDITION));
     const int nChosen = m_nID;
@@ -250,17 +250,33 @@ void CTextTableDlg::CommitCellEdit()
         SetDlgItemText(IDC_FIND, strText.c_str());   // so that the row is still found
     m_nID = nChosen;
     FillList();
+    return true;
+}
+
+/// In an open cell. false: it has no meaning of its own there.
+bool CTextTableDlg::OnCellKey(UINT nKey)
+{
+    if (nKey == VK_RETURN && !IsCellChanged() && m_List.GetItemData(m_nEditRow) != NEW_ROW)
+        MessageBox("The Data is same.", "Warning!!", MB_OK | MB_ICONWARNING);
+    else if (nKey == VK_RETURN || nKey == VK_TAB)
+        CommitCellEdit();
+    else if (nKey == VK_ESCAPE)
+        HideCellEdit();
+    else
+        return false;
+    return true;
 }
 
 bool CTextTableDlg::PreTranslateMessage(MSG* pMsg)
 {
+    const bool bInCell = pMsg->hwnd == m_CellEdit.m_hWnd, bInList = pMsg->hwnd == m_List.m_hWnd;
+    const bool bPress = pMsg->message == WM_LBUTTONDOWN || pMsg->message == WM_RBUTTONDOWN || pMsg->message == WM_MOUSEWHEEL;
+    if (bPress && !bInCell && pMsg->hwnd != ::GetDlgItem(m_hWnd, IDCANCEL) && !CommitCellEdit())
+        return true;
     if (pMsg->message != WM_KEYDOWN)
         return CDialog::PreTranslateMessage(pMsg);
-    const bool bInCell = pMsg->hwnd == m_CellEdit.m_hWnd, bInList = pMsg->hwnd == m_List.m_hWnd;
-    if (bInCell && pMsg->wParam == VK_RETURN)
-        return CommitCellEdit(), true;
-    if (bInCell && pMsg->wParam == VK_ESCAPE)
-        return HideCellEdit(), true;
+    if (bInCell && OnCellKey(UINT(pMsg->wParam)))
+        return true;
     if (bInList && pMsg->wParam == VK_RETURN && GetSelectedRow() != -1)
         return BeginCellEdit(GetSelectedRow(), COLUMN_TEXT), true;
     if (bInList && pMsg->wParam == VK_DELETE && IsEnglish()) {

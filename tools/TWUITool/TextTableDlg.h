@@ -34,12 +34,14 @@ private:
     void FillList();
     int GetSelectedRow() const { return m_List.GetNextItem(-1, LVNI_SELECTED); }
     void BeginCellEdit(int nRow, int nColumn);
-    void CommitCellEdit();
+    bool IsCellChanged() const { return m_nEditRow != -1 && m_CellEdit.GetWindowText() != m_List.GetItemText(m_nEditRow, m_nEditColumn); }
+    bool CommitCellEdit();   // false: the cell stays open, with a text that was refused
     /// Stores the text in the table; false after the user was told why not.
     bool ApplyCell(int nID, int nColumn, const CString& strText);
     bool AddText(int nID, const CString& strText, const CString& strDefine);
     bool ChangeID(int nOld, int nNew);   // false: it keeps the old one
     void HideCellEdit();
+    bool OnCellKey(UINT nKey);
 
     const CTextTableSet m_Before = g_TextTableSet;   // "Cancel" returns to it
     CListCtrl m_List;

@@ -182,7 +182,7 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
         return false;
     ClearLayout();
     Kernel().ReloadTextures();   // pictures show as they are now
-    LoadClasses();
+    LoadClasses(ReadLayout(szPath));
     TwUiSystem* pSystem = TwUiSystem::GetInstance();
     pSystem->LoadFile(szPath);
     for (const auto& [hClass, pItem] : pSystem->pLoader->GetClasses()) {
@@ -202,10 +202,22 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     return true;
 }
 
-void CTwUiToolDoc::LoadClasses()
+void CTwUiToolDoc::LoadClasses(const std::string& layout)
 {
     g_UiClassID.Load();
     m_Tables.NoteClasses();
+    for (const LayoutWindow& window : FindWindows(layout)) {
+        if (g_UiClassID.GetName(window.nClass))
+            continue;
+        std::string name = (window.name.empty() ? "Window" : window.name) + std::string(16, '\0');   // room for a number
+        g_UiClassID.MakeUniqueName(name.data());
+        g_UiClassID.AddClassInfo(window.nClass, window.nType, name.c_str());
+    }
+    std::string all = layout;
+    for (const auto& [strLayout, text] : ReadLayouts())
+        all += text;
+    for (const LayoutWindow& window : FindWindows(all))
+        TwUiClassIDManager::s_used.insert(window.nClass);
 }
 
 bool CTwUiToolDoc::OnSaveDocument(const char* szPath)

@@ -106,7 +106,8 @@ private:
     void OnUpdateZoomTool(CCmdUI* pUI);
 
     bool SaveLayout();   // false: cancelled or failed
-    void LoadClasses();
+    /// The names of windows: as the table has them, and those of the layout that it lacks.
+    void LoadClasses(const std::string& layout = "");
     void ClearLayout();
     void ClearHistory();
     void OnEdited();

@@ -167,8 +167,8 @@ const PropertyRow BAR_SELECT_ROW = {BAR_UV_SELECT, "Select", PROPERTY_BUTTON, "S
 const PropertyRow BAR_DEFAULT_ROW = {BAR_UV_DEFAULT, "Default", PROPERTY_BUTTON, "Default Bar UV Image"};
 const PropertyRow BAR_DISABLE_ROW = {BAR_UV_DISABLE, "Disable", PROPERTY_BUTTON, "Disable Bar UV Image"};
 
-/// By type of window.
-const std::vector<PropertyTable>& GetTables()
+/// Of the window's type; null: it has none. Check buttons are buttons in one of their modes.
+const PropertyTable* FindTable(const TwUiWindow& window)
 {
     static const std::vector<PropertyTable> tables = {
         {MISC, ATTRIBUTE, PLACE, IMAGE, UV},
@@ -268,7 +268,8 @@ const std::vector<PropertyTable>& GetTables()
               return window.m_nImageMode == MODE_UV && (nType == TwUiSDTYPE_NUMERAL || nType == TwUiSDTYPE_TEXT);
           }}},
     };
-    return tables;
+    const size_t nType = size_t(window.m_nType == TwUiTYPE_CHECKBUTTON ? TwUiTYPE_BUTTON : window.m_nType);
+    return nType < tables.size() ? &tables[nType] : nullptr;
 }
 
 // Values: every one but names and texts is a number of the window
@@ -318,11 +319,19 @@ constexpr WindowValue Style(int nID)
             [](TwUiWindow& window, int nValue) { window.SetStyle(STYLE, (nValue != 0) == ON); }};
 }
 
+/// A place or length.
+constexpr WindowValue Pixels(int nID, int (*pfnGet)(const TwUiWindow&), void (*pfnSet)(TwUiWindow&, int))
+{
+    constexpr int nMost = TwUiMAX_PIXELS / 2;   // what a window holds lies beside it
+    return {nID, pfnGet, pfnSet, -nMost, nMost};
+}
+
 template <auto EDGE>
 constexpr WindowValue FileEdge(int nID)
 {
-    return {nID, [](const TwUiWindow& window) { return int(static_cast<const TwUiImageCtrl&>(window).m_rcUV.*EDGE); },
-            [](TwUiWindow& window, int nValue) { static_cast<TwUiImageCtrl&>(window).m_rcUV.*EDGE = nValue; }};
+    return Pixels(
+        nID, [](const TwUiWindow& window) { return int(static_cast<const TwUiImageCtrl&>(window).m_rcUV.*EDGE); },
+        [](TwUiWindow& window, int nValue) { static_cast<TwUiImageCtrl&>(window).m_rcUV.*EDGE = nValue; });
 }
 
 int ParentX(const TwUiWindow& window) { return window.m_pParent ? window.m_pParent->m_nX : 0; }
@@ -340,23 +349,31 @@ const WindowValue WINDOW_VALUES[] = {
     Style<TwUiSTYLE_MOVABLE, true>(ENABLE_MOVE),
     Style<TwUiSTYLE_VISIBLE, true>(SHOW),
     {DRAG_AND_DROP, [](const TwUiWindow& w) { return int((w.m_dwStyle & TwUiSTYLE_NOCLAMP) != 0); }, [](TwUiWindow&, int) {}},
-    {ABSOLUTE_X, [](const TwUiWindow& w) { return w.m_nX; }, [](TwUiWindow& w, int n) { w.SetPos(n, w.m_nY); }},
-    {ABSOLUTE_Y, [](const TwUiWindow& w) { return w.m_nY; }, [](TwUiWindow& w, int n) { w.SetPos(w.m_nX, n); }},
-    {RELATIVE_X, [](const TwUiWindow& w) { return w.m_nX - ParentX(w); }, [](TwUiWindow& w, int n) { w.SetPos(ParentX(w) + n, w.m_nY); }},
-    {RELATIVE_Y, [](const TwUiWindow& w) { return w.m_nY - ParentY(w); }, [](TwUiWindow& w, int n) { w.SetPos(w.m_nX, ParentY(w) + n); }},
-    {WIDTH, [](const TwUiWindow& w) { return w.m_nWidth; }, [](TwUiWindow& w, int n) { w.ResizeEdge(1, w.m_nX + n, 0); }},
-    {HEIGHT, [](const TwUiWindow& w) { return w.m_nHeight; }, [](TwUiWindow& w, int n) { w.ResizeEdge(3, 0, w.m_nY + n); }},
+    Pixels(
+        ABSOLUTE_X, [](const TwUiWindow& w) { return w.m_nX; }, [](TwUiWindow& w, int n) { w.SetPos(n, w.m_nY); }),
+    Pixels(
+        ABSOLUTE_Y, [](const TwUiWindow& w) { return w.m_nY; }, [](TwUiWindow& w, int n) { w.SetPos(w.m_nX, n); }),
+    Pixels(
+        RELATIVE_X, [](const TwUiWindow& w) { return w.m_nX - ParentX(w); },
+        [](TwUiWindow& w, int n) { w.SetPos(ParentX(w) + n, w.m_nY); }),
+    Pixels(
+        RELATIVE_Y, [](const TwUiWindow& w) { return w.m_nY - ParentY(w); },
+        [](TwUiWindow& w, int n) { w.SetPos(w.m_nX, ParentY(w) + n); }),
+    Pixels(
+        WIDTH, [](const TwUiWindow& w) { return w.m_nWidth; }, [](TwUiWindow& w, int n) { w.ResizeEdge(1, w.m_nX + n, 0); }),
+    Pixels(
+        HEIGHT, [](const TwUiWindow& w) { return w.m_nHeight; }, [](TwUiWindow& w, int n) { w.ResizeEdge(3, 0, w.m_nY + n); }),
     Value<&TwUiWindow::m_nImageMode>(IMAGE_MODE),
     State<&TwUiWindow::m_nUV, TwUiSTATE_ACTIVE>(UV_SELECT),
     State<&TwUiWindow::m_nUV, TwUiSTATE_NORMAL>(UV_DEFAULT),
     State<&TwUiWindow::m_nUV, TwUiSTATE_DISABLED>(UV_DISABLE),
-    Value<&TwUiWindow::m_nTextPosX>(TEXT_X),
-    Value<&TwUiWindow::m_nTextPosY>(TEXT_Y),
+    Value<&TwUiWindow::m_nTextPosX>(TEXT_X, -TwUiMAX_PIXELS, TwUiMAX_PIXELS),
+    Value<&TwUiWindow::m_nTextPosY>(TEXT_Y, -TwUiMAX_PIXELS, TwUiMAX_PIXELS),
     State<&TwUiWindow::m_nFontAttr, TwUiSTATE_ACTIVE>(FONT_SELECTED),
     State<&TwUiWindow::m_nFontAttr, TwUiSTATE_NORMAL>(FONT_DEFAULT),
     State<&TwUiWindow::m_nFontAttr, TwUiSTATE_DISABLED>(FONT_DISABLE),
     Value<&TwUiButton::m_nMode>(BUTTON_MODE),
-    Value<&TwUiButton::m_nGroup>(GROUP),
+    Value<&TwUiButton::m_nGroup>(GROUP, -TwUiMAX_COUNT, TwUiMAX_COUNT),
     Value<&TwUiButton::m_bChecked>(CHECK),
     {LINES, GetListValue<&TwUiListBox::m_nLine, &TwUiListCtrl::m_nLine>,
      [](TwUiWindow& w, int n) {
@@ -365,9 +382,9 @@ const WindowValue WINDOW_VALUES[] = {
          else
              static_cast<TwUiListCtrl&>(w).SetLine(n);
      },
-     1},
+     1, TwUiMAX_COUNT},
     {COLUMNS, [](const TwUiWindow& w) { return static_cast<const TwUiListCtrl&>(w).m_nColumn; },
-     [](TwUiWindow& w, int n) { static_cast<TwUiListCtrl&>(w).SetColumn(n); }, 1},
+     [](TwUiWindow& w, int n) { static_cast<TwUiListCtrl&>(w).SetColumn(n); }, 1, TwUiMAX_COUNT},
     {SHOW_SELBOX, GetListValue<&TwUiListBox::m_bShowSelBox, &TwUiListCtrl::m_bShowSelBox>,
      [](TwUiWindow& w, int n) {
          if (w.m_nType == TwUiTYPE_LISTBOX)
@@ -389,11 +406,11 @@ const WindowValue WINDOW_VALUES[] = {
     Value<&TwUiSlider::m_nSdType>(SLIDER_TYPE),
     Value<&TwUiSlider::m_nSdOrientation>(ORIENTATION),
     {MIN_RANGE, [](const TwUiWindow& w) { return static_cast<const TwUiSlider&>(w).m_nMinRange; },
-     [](TwUiWindow& w, int n) { static_cast<TwUiSlider&>(w).SetRange(n, static_cast<TwUiSlider&>(w).m_nMaxRange); }, 0},
+     [](TwUiWindow& w, int n) { static_cast<TwUiSlider&>(w).SetRange(n, static_cast<TwUiSlider&>(w).m_nMaxRange); }, 0, TwUiMAX_COUNT},
     {MAX_RANGE, [](const TwUiWindow& w) { return static_cast<const TwUiSlider&>(w).m_nMaxRange; },
-     [](TwUiWindow& w, int n) { static_cast<TwUiSlider&>(w).SetRange(static_cast<TwUiSlider&>(w).m_nMinRange, n); }, 1},
-    Value<&TwUiSlider::m_nBarWidth>(BAR_WIDTH, 1),
-    Value<&TwUiSlider::m_nBarHeight>(BAR_HEIGHT, 1),
+     [](TwUiWindow& w, int n) { static_cast<TwUiSlider&>(w).SetRange(static_cast<TwUiSlider&>(w).m_nMinRange, n); }, 1, TwUiMAX_COUNT},
+    Value<&TwUiSlider::m_nBarWidth>(BAR_WIDTH, 1, TwUiMAX_PIXELS),
+    Value<&TwUiSlider::m_nBarHeight>(BAR_HEIGHT, 1, TwUiMAX_PIXELS),
     State<&TwUiSlider::m_nBarUV, TwUiSTATE_ACTIVE>(BAR_UV_SELECT),
     State<&TwUiSlider::m_nBarUV, TwUiSTATE_NORMAL>(BAR_UV_DEFAULT),
     State<&TwUiSlider::m_nBarUV, TwUiSTATE_DISABLED>(BAR_UV_DISABLE),
@@ -438,7 +455,7 @@ constexpr Choice CHOICES[] = {
 };
 
 constexpr const char* TYPE_NAMES[] = {"TwUiTYPE_LAYER", "TwUiTYPE_BUTTON",    "TwUiTYPE_LISTBOX", "TwUiTYPE_LISTCTRL",
-                                      "TwUiTYPE_TEXT",  "TwUiTYPE_IMAGECTRL", "TwUiTYPE_SLIDER"};
+                                      "TwUiTYPE_TEXT",  "TwUiTYPE_IMAGECTRL", "TwUiTYPE_SLIDER",  "TwUiTYPE_CHECKBUTTON"};
 
 bool IsBetween(int nID, int nFirst, int nLast) { return nID >= nFirst && nID <= nLast; }
 bool IsFont(int nID) { return IsBetween(nID, FONT_SELECTED, FONT_DISABLE); }
@@ -497,7 +514,7 @@ class WindowProperties : public CPropertySource
 public:
     explicit WindowProperties(TwUiWindow& window) : m_hWnd(window.GetHWnd()) {}
 
-    const PropertyTable& GetTable() const override { return GetTables()[GetWindow().m_nType]; }
+    const PropertyTable& GetTable() const override { return *FindTable(GetWindow()); }
 
     CString GetValue(int nID) const override
     {
@@ -730,6 +747,12 @@ public:
         OnWindowChanged();
     }
 
+    void GetRange(int, int* pMin, int* pMax) const override
+    {
+        *pMin = -TwUiMAX_PIXELS;
+        *pMax = TwUiMAX_PIXELS;
+    }
+
 private:
     int m_nAdded[4] = {0, 0, 0, 0};
 };
@@ -738,9 +761,7 @@ private:
 
 std::unique_ptr<CPropertySource> MakeWindowProperties(TwUiWindow& window)
 {
-    if (window.m_nType >= int(GetTables().size()))
-        return nullptr;
-    return std::make_unique<WindowProperties>(window);
+    return FindTable(window) ? std::make_unique<WindowProperties>(window) : nullptr;
 }
 
 std::unique_ptr<CPropertySource> MakeSelectionProperties() { return std::make_unique<SelectionProperties>(); }

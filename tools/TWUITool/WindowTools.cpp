@@ -16,7 +16,7 @@ const char* GetClassName(const TwUiWindow& window)
 
 int GetTypeIcon(int nType)
 {
-    constexpr int icons[] = {ICON_LAYER, ICON_BUTTON, ICON_LIST_BOX, ICON_LIST_CONTROL, ICON_TEXT, ICON_IMAGE, ICON_SLIDER};
+    constexpr int icons[] = {ICON_LAYER, ICON_BUTTON, ICON_LIST_BOX, ICON_LIST_CONTROL, ICON_TEXT, ICON_IMAGE, ICON_SLIDER, ICON_BUTTON};
     return nType >= 0 && nType < int(std::size(icons)) ? icons[nType] : 0;
 }
 

@@ -9,11 +9,12 @@
 std::string MakeDataPath(const char* szPath, bool bLocal)
 {
     std::string path = szPath;
-    for (size_t n = 0; (n = path.find('\\', n)) != path.npos; ++n)
-        if (_strnicmp(&path[n + 1], "Data\\", 5) == 0) {
-            path.erase(0, n + 6);
-            break;
-        }
+    const std::string folder = Kernel().GetFullName("");
+    size_t nFolder = _strnicmp(szPath, folder.c_str(), folder.size()) == 0 ? folder.size() : 0;
+    for (size_t n = nFolder ? path.npos : 0; (n = path.find('\\', n)) != path.npos; ++n)
+        if (_strnicmp(&path[n + 1], "Data\\", 5) == 0)   // of another start folder: the last one, since projects may lie in "data"
+            nFolder = n + 6;
+    path.erase(0, nFolder);
     if (bLocal)
         TwUiLocalizePath(path.data());
     return path;

@@ -58,9 +58,9 @@ struct TwUiClassItem
     short nSdOrientation = 0;
     int nBarWidth = 10, nBarHeight = 30;
     short nMinRange = 0, nMaxRange = 10;
-    short nBarUV[3] = {-1, -1, -1};
-    short nLineUV = -1;
-    short nBaseUV = -1;
-    short nBar1UV[3] = {-1, -1, -1};
-    short nBar2UV[3] = {-1, -1, -1};
+    int nBarUV[3] = {-1, -1, -1};
+    int nLineUV = -1;
+    int nBaseUV = -1;
+    int nBar1UV[3] = {-1, -1, -1};
+    int nBar2UV[3] = {-1, -1, -1};
 };

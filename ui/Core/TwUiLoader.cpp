@@ -77,12 +77,8 @@ constexpr struct
     {LISTITEM_DATA_FIRST, "LISTITEM=DATA(%d),TEXTID(%d)"},
 };
 
-/// A length or place in pixels, within what the arithmetic of windows can take.
-int GetPixels(const tpGrammer& g, int nIndex)
-{
-    constexpr int nLimit = 100000;
-    return std::clamp(g.GetInt(nIndex), -nLimit, nLimit);
-}
+/// A length or place.
+int GetPixels(const tpGrammer& g, int nIndex) { return std::clamp(g.GetInt(nIndex), -TwUiMAX_PIXELS, TwUiMAX_PIXELS); }
 
 using Item = TwUiClassItem;
 using Grammar = tpGrammer;

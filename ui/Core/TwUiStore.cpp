@@ -79,8 +79,8 @@ private:
     {
         static constexpr const char* keywords[] = {"LAYER", "BUTTON", "LISTBOX", "LISTCTRL", "TEXT", "IMAGE", "SLIDER", "CHECKBUTTON"};
         int nType = pWindow->m_nType;
-        if (nType == TwUiTYPE_BUTTON && static_cast<const TwUiButton*>(pWindow)->m_nMode == 1)
-            nType = TwUiTYPE_CHECKBUTTON;
+        if (nType == TwUiTYPE_BUTTON || nType == TwUiTYPE_CHECKBUTTON)
+            nType = static_cast<const TwUiButton*>(pWindow)->m_nMode == 1 ? TwUiTYPE_CHECKBUTTON : TwUiTYPE_BUTTON;
         Line(std::string(keywords[nType]) + " (\"" + tpGrammer::Quote(g_UiClassID.GetName(pWindow->m_hClass)) + "\")");
         Line("{");
     }

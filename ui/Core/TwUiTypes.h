@@ -27,6 +27,10 @@ enum TwUiType
     TwUiTYPE_CHECKBUTTON   // a button in check mode
 };
 
+// What layouts hold
+constexpr int TwUiMAX_PIXELS = 100000;   // of a place or length, to both sides: the arithmetic of windows can take it
+constexpr int TwUiMAX_COUNT = 32767;     // of lines, columns, groups and values of a slider
+
 enum TwUiStyle : DWORD
 {
     TwUiSTYLE_VISIBLE = 0x1,    // with its children

@@ -17,12 +17,13 @@ TwUiSystem* GetSystem() { return TwUiSystem::GetInstance(); }
 
 bool IsPinned(const TwUiWindow* pWindow, TwUiStyle style) { return pWindow->m_dwStyle & style; }
 
-/// Moves the low edge of a side to the point; the high one stays. Limited by the parent's low edge.
+/// Moves the low edge of a side to the point; the high one stays. Limited by the parent's low edge, unless the whole side lies beyond
+/// it.
 void DragLowEdge(int& nStart, int& nSize, int nPoint, const int* pLimit)
 {
     const int nEnd = nStart + nSize;
     nStart = nEnd - std::max(nEnd - nPoint, MIN_SIZE);
-    if (pLimit)
+    if (pLimit && *pLimit < nEnd)
         nStart = std::max(nStart, *pLimit);
     nSize = nEnd - nStart;
 }
@@ -30,7 +31,7 @@ void DragLowEdge(int& nStart, int& nSize, int nPoint, const int* pLimit)
 void DragHighEdge(int nStart, int& nSize, int nPoint, const int* pLimit)
 {
     int nEnd = nStart + std::max(nPoint - nStart, MIN_SIZE);
-    if (pLimit)
+    if (pLimit && *pLimit > nStart)
         nEnd = std::min(nEnd, *pLimit);
     nSize = nEnd - nStart;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,8 @@ public:
 
     /// Makes an id; the name must be free. A control's id holds its layer's.
     int NewClassID(int nType, const char* szName, int nLayerID);
+    /// Ids that saved layouts may still use without a name in the table. No window gets one of them.
+    static inline std::set<int> s_used;
     bool AddClassInfo(int nID, int nType, const char* szName);
     void MakeUniqueName(char* szName) const;   // may append a few characters
     bool HasName(const char* szName) const;

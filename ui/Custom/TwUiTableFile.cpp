@@ -19,7 +19,7 @@ bool TwUiSaveTable(const std::string& path, const std::string& text)
 std::string TwUiDefineLine(const std::string& name, const std::string& value)
 {
     constexpr size_t nNameWidth = 56;
-    return "#define " + name + std::string(nNameWidth - std::min(name.size(), nNameWidth), ' ') + value + '\n';
+    return "#define " + name + std::string(nNameWidth - std::min(name.size(), nNameWidth - 1), ' ') + value + '\n';
 }
 
 bool TwUiIsDefineName(const std::string& name)

@@ -10,7 +10,7 @@ std::string TwUiGetMenuPath(const char* szFile);
 /// Writes a table; a failure, which leaves the old file, is shown on the console.
 bool TwUiSaveTable(const std::string& path, const std::string& text);
 
-/// "#define NAME   5": the name filled up to 56 characters, then the value.
+/// "#define NAME   5": the name filled up to 56 characters, a longer one with a blank, then the value.
 std::string TwUiDefineLine(const std::string& name, const std::string& value);
 
 /// Whether the name can stand in such a line.

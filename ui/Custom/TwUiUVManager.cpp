@@ -270,7 +270,8 @@ int TwUiUVManager::AddUV(int nLeft, int nTop, int nRight, int nBottom)
         ++nID;
     if (nID == nFirst + UNIT_SIZE)
         return -1;
-    const std::string name = MakeFree("_UV_" + std::to_string(nID), [this](const char* szName) { return HasUVName(szName); });
+    const std::string name =
+        MakeFree("_UV_" + std::to_string(nID), [this](const char* szName) { return HasUVName(szName) || HasTextureName(szName); });
     pPage->UVs.push_back({nID, name, nLeft, nTop, nRight, nBottom, m_nCurTexture});
     return nID;
 }

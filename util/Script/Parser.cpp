@@ -12,9 +12,6 @@
 
 namespace {
 
-constexpr size_t LONGEST_LINE = 1023;   // a longer one goes on as the next line
-constexpr size_t LONGEST_PATH = 259;
-
 constexpr const char* BASE_OPERATORS[] = {".", "/*", "*/", "//", "\"", "/n", "-", "#", "/", "*", "(", ")", "\\", ",", ";", "{", "}", "%"};
 constexpr const char* EXTENDED_OPERATORS[] = {"=",  "==", "!",  "!=", "+", "++", "--", "+=", "-=", "*=", "/=", "<", ">",
                                               "<=", ">=", "<<", ">>", "&", "&&", "^",  "[",  "]",  ":",  "::", "?"};
@@ -132,7 +129,7 @@ bool CParser::ParseFile(const char* szFolder, const char* szFile, CTokenList& li
     m_IncludeDirectory = folder;
     const std::string path = folder + szFile;
     const CTwFileData file(path.c_str());
-    if (path.size() > LONGEST_PATH || !file) {
+    if (!file) {
         SetError("%s   D2\n", folder.c_str());
         return SetError("ERROR: file %s can't be opened for parsing.\n", szFile);
     }

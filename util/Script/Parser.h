@@ -19,6 +19,8 @@ std::string FromEditor(std::string_view text, int nCodePage = CP_KOREAN);
 class CParser
 {
 public:
+    static constexpr size_t LONGEST_LINE = 1023;   // bytes; a longer one goes on as the next line
+
     CParser() = default;
     virtual ~CParser() = default;
 

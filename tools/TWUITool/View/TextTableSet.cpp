@@ -75,51 +75,62 @@ template <class Change>
 bool CTextTableSet::ChangeAll(Change change)
 {
     bool bChanged = false;
-    for (auto& table : m_Tables) {
-        const bool bResult = table && change(*table);
-        if (&table == &m_Tables[g_Language.GetIndex()])
+    for (int nLanguage = 0; nLanguage < MAX_LANGAUGES; ++nLanguage) {
+        const bool bResult = m_Tables[nLanguage] && change(*m_Tables[nLanguage], nLanguage);
+        if (nLanguage == g_Language.GetIndex())
             bChanged = bResult;
     }
     return bChanged;
 }
 
-/// The same for a change that writes an English text, which each table gets in its own code page.
-template <class Change>
-bool CTextTableSet::ChangeAllTexts(const char* szText, Change change)
+/// An English text in the code page of a language.
+static std::string EncodeFor(int nLanguage, const std::string& text)
 {
-    const std::string utf8 = ToUtf8(szText, CTwLanguage::GetCodePage(TwLANGUAGE_ENG));
-    return ChangeAll([&](TextTable& table) {
-        const auto nLanguage =
-            std::find_if(std::begin(m_Tables), std::end(m_Tables), [&](const auto& t) { return t && &*t == &table; }) - m_Tables;
-        return change(table, EncodeText(utf8, CTwLanguage::GetCodePage(int(nLanguage))).c_str());
-    });
+    return EncodeText(ToUtf8(text.c_str(), CTwLanguage::GetCodePage(TwLANGUAGE_ENG)), CTwLanguage::GetCodePage(nLanguage));
 }
 
 bool CTextTableSet::Add(int nID, const char* szText, const char* szDefine)
 {
     return IsEnglish() && nID < ID_LIMIT &&
-           ChangeAllTexts(szText, [=](TextTable& table, const char* sz) { return table.Add(nID, sz, szDefine); });
+           ChangeAll([=](TextTable& table, int nLanguage) { return table.Add(nID, EncodeFor(nLanguage, szText).c_str(), szDefine); });
 }
 
 bool CTextTableSet::Remove(int nID)
 {
-    return IsEnglish() && nID < ID_LIMIT && ChangeAll([=](TextTable& table) { return table.Remove(nID); });
+    return IsEnglish() && nID < ID_LIMIT && ChangeAll([=](TextTable& table, int) { return table.Remove(nID); });
 }
 
 bool CTextTableSet::ChangeID(int nOld, int nNew)
 {
-    return IsEnglish() && nOld < ID_LIMIT && nNew < ID_LIMIT && ChangeAll([=](TextTable& table) { return table.ChangeID(nOld, nNew); });
+    return IsEnglish() && nOld < ID_LIMIT && nNew < ID_LIMIT &&
+           ChangeAll([=](TextTable& table, int) { return table.ChangeID(nOld, nNew); });
 }
 
 bool CTextTableSet::SetText(int nID, const char* szText)
 {
-    if (nID >= ID_LIMIT || !GetTable())
+    const std::string* pText = nID < ID_LIMIT && GetTable() ? GetTable()->FindText(nID) : nullptr;
+    if (!pText)
         return false;
-    return IsEnglish() ? ChangeAllTexts(szText, [=](TextTable& table, const char* sz) { return table.SetText(nID, sz); })
-                       : GetTable()->SetText(nID, szText);
+    if (!IsEnglish())
+        return GetTable()->SetText(nID, szText);
+    return ChangeAll([&, old = *pText](TextTable& table, int nLanguage) {
+        const std::string* pThere = table.FindText(nID);
+        return pThere && *pThere == EncodeFor(nLanguage, old) && table.SetText(nID, EncodeFor(nLanguage, szText).c_str());
+    });
 }
 
 bool CTextTableSet::SetDefine(int nID, const char* szDefine)
 {
-    return IsEnglish() && nID < ID_LIMIT && ChangeAll([=](TextTable& table) { return table.SetDefine(nID, szDefine); });
+    return IsEnglish() && nID < ID_LIMIT && ChangeAll([=](TextTable& table, int) { return table.SetDefine(nID, szDefine); });
+}
+
+bool CTextTableSet::CanHold(int nID, const char* szText, const char* szDefine) const
+{
+    CTextTableSet after = *this;
+    if (!after.Add(nID, szText, szDefine)) {
+        after.SetText(nID, szText);
+        after.SetDefine(nID, szDefine);
+    }
+    return std::all_of(std::begin(after.m_Tables), std::end(after.m_Tables),
+                       [nID](const auto& table) { return !table || table->Fits(nID); });
 }

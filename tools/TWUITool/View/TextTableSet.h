@@ -5,8 +5,8 @@
 
 #include <optional>
 
-/// The default text tables of all languages that the tool works on. Ids are below 2000. In English changes go to every language;
-/// in another one only texts can be changed, and only its own.
+/// The default text tables of all languages that the tool works on. Ids are below 2000. In English changes go to every language,
+/// though a new text only to those that have not translated the old one; in another one only texts can be changed, and only its own.
 class CTextTableSet
 {
 public:
@@ -26,14 +26,16 @@ public:
     bool SetText(int nID, const char* szText);
     bool SetDefine(int nID, const char* szDefine);
 
+    /// Whether the text, changed or new, fits with its define into each table that gets it.
+    bool CanHold(int nID, const char* szText, const char* szDefine) const;
+    bool operator==(const CTextTableSet&) const = default;
+
 private:
     static constexpr int ID_LIMIT = 2000;
 
     TextTable* GetTable() { return m_Tables[g_Language.GetIndex()] ? &*m_Tables[g_Language.GetIndex()] : nullptr; }   // the current one
     template <class Change>
     bool ChangeAll(Change change);
-    template <class Change>
-    bool ChangeAllTexts(const char* szText, Change change);
 
     std::optional<TextTable> m_Tables[MAX_LANGAUGES];
 };

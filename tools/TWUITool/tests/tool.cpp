@@ -121,6 +121,46 @@ protected:
         });
         m_pProgram->Click(hTree, row.left + 5, row.top + 5);
     }
+    /// What the property pane shows, by row.
+    std::map<CString, CString> GetProperties()
+    {
+        return m_pProgram->Run([] {
+            std::map<CString, CString> values;
+            for (const auto& pCategory : static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->GetCategories())
+                for (const auto& pItem : pCategory->GetChildren())
+                    values[pCategory->GetCaption() + '/' + pItem->GetCaption()] = pItem->GetValue();
+            return values;
+        });
+    }
+
+    HWND OpenTexts()
+    {
+        m_pProgram->Run([] { CMainFrame::Get()->PostMessage(WM_COMMAND, ID_TEXT_TABLE); });
+        return m_pProgram->Top("Text Table");
+    }
+    /// Opens a cell of the text with that number and replaces what it holds.
+    void TypeCell(HWND hDialog, int nID, int nColumn, const CString& strText)
+    {
+        const HWND hList = m_pProgram->Child(hDialog, IDC_TEXT_LIST);
+        const RECT cell = m_pProgram->Run([=] {
+            const int nRow = FindListItemData(hList, -1, nID);
+            EnsureListItemVisible(hList, nRow);
+            return GetListSubItemRect(hList, nRow, nColumn);
+        });
+        m_pProgram->DoubleClick(hList, cell.left + 10, cell.top + 5);
+        m_pProgram->Run([=] { SetWindowTextA(GetFocus(), strText.c_str()); });
+    }
+    CString GetText(int nLanguage, int nID)
+    {
+        return m_pProgram->Run([=] {
+            const int nBefore = g_Language.GetIndex();
+            char szText[2000] = "";
+            g_Language.SetLanguage(nLanguage);
+            g_TextTableSet.GetText(nID, sizeof szText, szText, nullptr);
+            g_Language.SetLanguage(nBefore);
+            return CString(szText);
+        });
+    }
     CString Title() { return m_pProgram->Text(m_pProgram->Main()); }
 };
 
@@ -488,6 +528,7 @@ TEST_F(UiTool, EditsTheTextsOfOneLanguage)
         program.Type(szText);
         program.Key(VK_RETURN);
         EXPECT_EQ(program.Run([=] { return GetListItemText(hList, 0, 1); }), szText);
+        program.Answer(IDYES);   // to leave without the changes
         Press(hDialog, nButton);
     };
     edit("자막", "덧말", IDOK);
@@ -581,7 +622,10 @@ TEST_F(UiTool, NoSaveLosesWork)
             TwUiWindow& window = *TwUiSystem::GetInstance()->m_windows.front();
             window.SetPos(n, n);
             g_UiClassID.SetName(window.m_hClass, strName.c_str());
-            g_TextTableSet.SetText(31, strName.c_str());
+            for (const int nLanguage : {TwLANGUAGE_KOR, TwLANGUAGE_JPN, TwLANGUAGE_ENG}) {
+                g_Language.SetLanguage(nLanguage);
+                g_TextTableSet.SetText(31, strName.c_str());
+            }
             CTwUiToolDoc::Get()->TakeSnapshot();
         });
     };
@@ -595,7 +639,7 @@ TEST_F(UiTool, SavesTextsBeforeItsWindowGoes)
 {
     Start();
     GuiProgram& program = *m_pProgram;
-    const CString strText(3000, 'x');   // none is cut
+    const CString strText(1000, 'x');   // none is cut
     program.Run([&] { g_TextTableSet.SetText(31, strText.c_str()); });
     const CString strFile = GetPath("text\\ENG\\DefaultTextTable0000_ENG.txt");
     SetFileAttributesA(strFile.c_str(), FILE_ATTRIBUTE_READONLY);
@@ -662,4 +706,147 @@ TEST_F(UiTool, DialogsFit)
 {
     Start();
     ExpectDialogsFit(*m_pProgram);
+}
+
+TEST_F(UiTool, TextsComeBackAsTheyAreShown)
+{
+    constexpr int nID = 31;
+    const CString strLongest(980, 'x');
+    const struct
+    {
+        CString strTyped, strShown;   // "": refused
+    } cases[] = {
+        {"plain", "plain"},
+        {"He says \"no\".", "He says 'no'."},
+        {"a, b; 100% // c /* d", "a, b; 100% // c /* d"},
+        {"  between blanks  ", "  between blanks  "},
+        {"C:\\data\\", "C:\\data\\ "},
+        {strLongest, strLongest},
+        {strLongest + strLongest, ""},
+        {"가", ""},   // not a letter of English
+        {"", ""},
+    };
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const HWND hDialog = OpenTexts();
+    CString strBefore = GetText(TwLANGUAGE_ENG, nID);
+    for (const auto& c : cases) {
+        TypeCell(hDialog, nID, 1, c.strTyped);
+        program.Key(VK_RETURN);
+        EXPECT_EQ(program.Boxes().size(), size_t(c.strShown.empty())) << c.strTyped;
+        if (c.strShown.empty())
+            program.Key(VK_ESCAPE);   // the cell is still open
+        strBefore = c.strShown.empty() ? strBefore : c.strShown;
+        EXPECT_EQ(GetText(TwLANGUAGE_ENG, nID), strBefore) << c.strTyped;
+        program.Run([&] {
+            const CTextTableSet shown = g_TextTableSet;
+            g_TextTableSet.Save(0);
+            g_TextTableSet.Load(0);
+            EXPECT_TRUE(g_TextTableSet == shown) << c.strTyped;   // in all languages
+        });
+    }
+    TypeCell(hDialog, nID, 2, CString(190, 'D'));   // no room beside the longest text
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    program.Key(VK_ESCAPE);
+    Press(hDialog, IDOK);
+}
+
+TEST_F(UiTool, AChangedTextKeepsItsTranslations)
+{
+    constexpr int nTranslated = 31, nSame = 32;
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        g_TextTableSet.SetText(nSame, "CD 1");
+        g_Language.SetLanguage(TwLANGUAGE_KOR);
+        g_TextTableSet.SetText(nSame, "CD 1");
+        g_Language.SetLanguage(TwLANGUAGE_ENG);
+    });
+    const CString strKorean = GetText(TwLANGUAGE_KOR, nTranslated);
+    const HWND hDialog = OpenTexts();
+    const HWND hFind = program.Child(hDialog, IDC_FIND);
+    TypeCell(hDialog, nTranslated, 1, "Subtitles.");
+    program.Click(hFind, 5, 5);   // elsewhere
+    EXPECT_EQ(GetText(TwLANGUAGE_ENG, nTranslated), "Subtitles.");
+    EXPECT_EQ(GetText(TwLANGUAGE_KOR, nTranslated), strKorean);
+    TypeCell(hDialog, nSame, 1, "gone");
+    program.Key(VK_ESCAPE);
+    EXPECT_EQ(GetText(TwLANGUAGE_ENG, nSame), "CD 1");
+    TypeCell(hDialog, nSame, 1, "CD 2");
+    program.Answer(IDNO);   // it stays open
+    Press(hDialog, IDCANCEL);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    Press(hDialog, IDOK);
+    EXPECT_FALSE(program.Run([=] { return IsWindow(hDialog); }));
+    EXPECT_EQ(GetText(TwLANGUAGE_KOR, nSame), "CD 2");
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(UiTool, EachWindowComesBackWithTheGreatestValuesThatItTakes)
+{
+    static constexpr const char* names[] = {"SN_Camp", "BT_A", "LB_A", "LC_A", "TT_A", "IM_A", "SD_A", "BT_Check"};
+    Start();
+    GuiProgram& program = *m_pProgram;
+    MakeWindow(1, "Camp", {0, 0});
+    program.Run([] { Find("SN_Camp")->SetRect(0, 0, 1280, 720); });
+    program.Run([] {
+        int nType = TwUiTYPE_LAYER;
+        for (const char* szName : names) {
+            if (nType > TwUiTYPE_LAYER) {
+                const int hClass = g_UiClassID.NewClassID(nType, szName, Find("SN_Camp")->m_hClass);
+                TwUiSystem::GetInstance()->CreateWindowByType(nType, hClass, 10, 10, Find("SN_Camp"));
+            }
+            ++nType;
+        }
+    });
+    for (const char* szValue : {"2000000000", "-2000000000"}) {
+        std::map<CString, std::map<CString, CString>> shown;
+        for (const char* szName : names) {
+            Select({szName});
+            for (const auto& [strRow, strValue] : GetProperties()) {
+                program.Run([&] {
+                    CXTPPropertyGridItem* pItem =
+                        static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(strRow.substr(strRow.find('/') + 1).c_str());
+                    if (dynamic_cast<CXTPPropertyGridItemNumber*>(pItem) && !pItem->IsReadOnly())
+                        pItem->OnValueChanged(szValue);
+                });
+            }
+            shown[szName] = GetProperties();
+            EXPECT_GT(shown[szName].size(), 5u) << szName;
+        }
+        program.Boxes();
+        program.ChooseFile(GetPath("Menu\\Camp.uit").c_str());
+        program.Command(ID_FILE_SAVE);
+        Open("Menu\\Camp.uit");
+        for (const char* szName : names) {
+            Select({szName});
+            EXPECT_EQ(GetProperties(), shown[szName]) << szName << ' ' << szValue;
+        }
+    }
+}
+
+TEST_F(UiTool, WindowsKeepTheirNamesWhenTheTableLostThem)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    MakeWindow(1, "Camp", {50, 40});
+    program.ChooseFile(GetPath("Menu\\Camp.uit").c_str());
+    program.Command(ID_FILE_SAVE);
+    const int hCamp = program.Run([] { return Find("SN_Camp")->m_hClass; });
+    Select({"SN_Camp"});
+    program.Command(ID_EDIT_DELETE);
+    MakeWindow(1, "Hill", {50, 40});
+    program.ChooseFile(GetPath("Menu\\Hill.uit").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    EXPECT_EQ(Read("Menu\\TwUiClassID.txt").find("SN_Camp"), CString::npos);
+    program.Answer(IDNO);
+    Open("Menu\\Camp.uit");
+    EXPECT_EQ(program.Run([] { return Find("SN_Camp") ? Find("SN_Camp")->m_hClass : 0; }), hCamp);
+    MakeWindow(1, "Ford", {300, 40});
+    program.Command(ID_FILE_SAVE);
+    Open("Menu\\Camp.uit");
+    EXPECT_FALSE(GetRect("SN_Camp").empty());
+    EXPECT_FALSE(GetRect("SN_Ford").empty());
+    EXPECT_EQ(program.Boxes().size(), 1u);
 }
