@@ -11,10 +11,10 @@
 #include <stdexcept>
 #include <utility>
 
-/// One string for each line. A line of a script ends after 1023 bytes, so a longer one is cut before that.
+/// One string for each line. One that is longer than a script's lines is cut before that.
 static std::string GetDescriptionLines(const std::string& description)
 {
-    constexpr size_t nLongestLine = 1000;
+    constexpr size_t nLongestLine = CParser::LONGEST_LINE - 23;   // with tab, quotes, and an editor's own
     std::string lines;
     for (size_t nStart = 0, nEnd; nStart <= description.size(); nStart = nEnd + 2) {
         nEnd = std::min(description.find("\r\n", nStart), description.size());
@@ -116,6 +116,11 @@ bool CAIElementData::WriteNew()
 
 bool CAIElementData::Load(const char* szFileName)
 {
+    const std::string file = szFileName;
+    const size_t nPrefix = m_pOwner->m_strName.size() + 1;
+    m_strName = file.substr(nPrefix, file.size() - nPrefix - strlen(".ai"));
+    m_strPath = UNIT_FOLDER + file;
+
     CParser parser;
     CTokenList list;
     parser.Initialize(true);
@@ -126,10 +131,6 @@ bool CAIElementData::Load(const char* szFileName)
         return false;
     }
 
-    const std::string file = szFileName;
-    const size_t nPrefix = m_pOwner->m_strName.size() + 1;
-    m_strName = file.substr(nPrefix, file.size() - nPrefix - strlen(".ai"));
-    m_strPath = UNIT_FOLDER + file;
     NoteFile(m_strPath.c_str());
 
     std::vector<std::string> includes;

@@ -252,6 +252,19 @@ std::string CAIFunctionData::GetCallText() const
     return text + m_strNote;
 }
 
+int CAIFunctionData::GetTextLimit(const Parameter& text) const
+{
+    constexpr int nLongestNumber = 52;
+    const std::string call = GetCallText();
+    int nRoom = int(CParser::LONGEST_LINE) - int(std::min(call.find('\n'), call.size()) + strlen("\t\t"));
+    for (const Parameter& parameter : m_Parameters) {
+        const int nType = parameter.value.GetType();
+        if (nType != ScriptType::STRING)
+            nRoom -= nType == ScriptType::VECTOR ? 3 * nLongestNumber : nLongestNumber;
+    }
+    return std::max(nRoom + int(text.value.m_strValue.size()), 1);
+}
+
 bool CAIFunctionData::LacksValues() const
 {
     return !m_strCall.empty() && std::any_of(m_Parameters.begin(), m_Parameters.end(), [](const auto& p) { return p.strRead.empty(); });

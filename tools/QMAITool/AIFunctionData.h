@@ -57,6 +57,8 @@ public:
     void ReadCall(std::string_view call, const CTokenList& values);
     /// The call as it was read, with the values that have changed since or were missing.
     std::string GetCallText() const;
+    /// Bytes that the text of a parameter may have for the call to fit on a line, whatever the numbers beside it become.
+    int GetTextLimit(const Parameter& text) const;
     /// Whether the script's call had fewer values than the function takes.
     bool LacksValues() const;
 

@@ -50,7 +50,7 @@ void CAIPaneView::ShowPlace(const Place& place)
     const std::string* pText = place.pFunction  ? &place.pFunction->m_strDescription
                                : place.pElement ? &place.pElement->m_strDescription
                                                 : nullptr;
-    CAIElementData* pEditable = place.pFunction ? nullptr : place.pElement;
+    CAIElementData* pEditable = place.pFunction || (place.pElement && !place.pElement->GetError().empty()) ? nullptr : place.pElement;
     CMainFrame::SendToPane(ID_PANE_PROPERTY, UM_SHOW_PARAMETERS, reinterpret_cast<WPARAM>(place.pFunction));
     CMainFrame::SendToPane(ID_PANE_DESCRIPTION, UM_SHOW_DESCRIPTION, reinterpret_cast<WPARAM>(pText ? pText->c_str() : nullptr),
                            reinterpret_cast<LPARAM>(pEditable));
@@ -140,7 +140,7 @@ void CAIPaneView::OnCreateFolder()
     const Place place = GetPlace(hRoot);
     if (!place.pUnit || place.pElement)
         return;
-    CAddFolderDlg dialog(this);
+    CAddFolderDlg dialog(CAIElementData::GetNameLimit(*place.pUnit), this);
     do {   // a name that is refused can be mended
         if (dialog.DoModal() != IDOK)
             return;

@@ -126,6 +126,8 @@ void CAIUnitData::ShowModified() const
     CMainFrame::SendToPane(ID_PANE_CHAR_LIST, UM_MARK_MODIFIED, IsModified(), reinterpret_cast<LPARAM>(m_strName.c_str()));
 }
 
+int CAIElementData::GetNameLimit(const CAIUnitData& unit) { return MAX_SCRIPT_NAME - int(unit.m_strName.size() + strlen("_.ai")); }
+
 bool CAIElementData::SetName(const char* szName)
 {
     const std::string newPath = UNIT_FOLDER + m_pOwner->m_strName + '_' + szName + ".ai";
@@ -135,6 +137,14 @@ bool CAIElementData::SetName(const char* szName)
     }
     if (!*szName) {
         AfxMessageBox("A folder needs a name.", MB_OK | MB_ICONWARNING);
+        return false;
+    }
+    const int nLimit = GetNameLimit(*m_pOwner);
+    if (m_strName != szName && int(strlen(szName)) > nLimit) {
+        AfxMessageBox(("Maps cannot hold this name: for " + m_pOwner->m_strName + " it has at most " + std::to_string(nLimit) +
+                       " letters, or " + std::to_string(nLimit / 2) + " Korean ones.")
+                          .c_str(),
+                      MB_OK | MB_ICONWARNING);
         return false;
     }
     if (m_strPath.empty()) {
@@ -186,6 +196,8 @@ CAIFunctionData* CAIElementData::FindFunction(const char* szFileName) const
 bool CAIElementData::AddFunction(const char* szFileName)
 {
     const std::string file = szFileName;
+    if (!m_strError.empty())
+        return ReportFile(m_strPath, "The file cannot be read.", m_strError);
     if (FindFunction(szFileName))
         return false;
     if (!IsFunctionName(file.substr(0, file.size() - strlen(FUNCTION_EXTENSION)))) {

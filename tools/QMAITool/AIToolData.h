@@ -6,12 +6,16 @@ class CAIUnitData;
 class CParser;
 
 constexpr int MAX_DESCRIPTION = 4095;   // bytes that a script holds
+constexpr int MAX_SCRIPT_NAME = 31;     // bytes that a map holds of its file's name
 
 /// One AI element of a unit: a script file that calls AI functions.
 class CAIElementData
 {
 public:
     explicit CAIElementData(CAIUnitData* pOwner) : m_pOwner(pOwner) {}
+
+    /// Bytes of the longest name for a script of that unit.
+    static int GetNameLimit(const CAIUnitData& unit);
 
     /// Names a new element, or renames it with its file. false: the file cannot be moved, or the name fits no file; all stays.
     bool SetName(const char* szName);
@@ -30,7 +34,7 @@ public:
     bool Load(const char* szFileName);
     /// Rewrites these parts in the script and leaves its other lines as they are. The user is told of a failure.
     bool Save();
-    const std::string& GetError() const { return m_strError; }
+    const std::string& GetError() const { return m_strError; }   // empty: none; else nothing in the script can be edited
     /// Who names the script, a line each: the game and maps.
     std::string GetUsers() const;
 

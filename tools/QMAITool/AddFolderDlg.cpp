@@ -9,11 +9,12 @@ const MsgMap& CAddFolderDlg::Map()
     return map;
 }
 
-CAddFolderDlg::CAddFolderDlg(CWnd* pParent) : CDialog(IDD_ADD_FOLDER, pParent) {}
+CAddFolderDlg::CAddFolderDlg(int nMaxName, CWnd* pParent) : CDialog(IDD_ADD_FOLDER, pParent), m_nMaxName(nMaxName) {}
 
 void CAddFolderDlg::DoDataExchange(CDataExchange* pDX)
 {
     DDX_Text(pDX, IDC_FOLDER_NAME, m_strName);
+    DDV_MaxChars(pDX, m_strName, m_nMaxName);
     DDX_Text(pDX, IDC_DESCRIPTION, m_strDescription);
     DDV_MaxChars(pDX, m_strDescription, MAX_DESCRIPTION);
 }

@@ -6,7 +6,7 @@ class CAddFolderDlg : public CDialog
 {
 public:
     MESSAGE_MAP;
-    explicit CAddFolderDlg(CWnd* pParent);
+    CAddFolderDlg(int nMaxName, CWnd* pParent);
 
     CString m_strName;
     CString m_strDescription;
@@ -14,4 +14,6 @@ public:
 private:
     void DoDataExchange(CDataExchange* pDX) override;
     void OnDescriptionChange();
+
+    int m_nMaxName;
 };

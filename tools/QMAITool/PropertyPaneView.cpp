@@ -1,5 +1,6 @@
 #include "PropertyPaneView.h"
 #include "AIToolData.h"
+#include "CustomItems.h"
 #include "PropertyGridItemVector.h"
 #include "QmParamVariable.h"
 #include "resource.h"
@@ -30,6 +31,7 @@ static CXTPPropertyGridItem* MakeItem(const char* szCaption, CAIParamData& value
     case ScriptType::INT:
         return new CXTPPropertyGridItemNumber(szCaption, value.m_nValue, &value.m_nValue);
     case ScriptType::FLOAT:
+        return new CCustomItemReal(szCaption, value.Format().c_str());
     case ScriptType::CHAR:
     case ScriptType::STRING:
         return new CXTPPropertyGridItem(szCaption, value.Format().c_str());
@@ -59,7 +61,19 @@ LRESULT CPropertyPaneView::OnShowParameters(WPARAM pFunction, LPARAM)
         pCategory->AddChildItem(pItem);
     }
     pCategory->Expand();
+    LimitTexts();
     return 0;
+}
+
+void CPropertyPaneView::LimitTexts()
+{
+    for (const auto& pItem : m_Grid.GetCategories()[0]->GetChildren()) {
+        const CAIFunctionData::Parameter& parameter = m_pFunction->m_Parameters.at(pItem->GetID());
+        if (parameter.value.GetType() == ScriptType::CHAR)
+            pItem->LimitText(1);
+        else if (parameter.value.GetType() == ScriptType::STRING)
+            pItem->LimitText(m_pFunction->GetTextLimit(parameter));
+    }
 }
 
 LRESULT CPropertyPaneView::OnGridNotify(WPARAM nCode, LPARAM lItem)
@@ -79,5 +93,6 @@ LRESULT CPropertyPaneView::OnGridNotify(WPARAM nCode, LPARAM lItem)
         value.m_strValue = strText;
     }
     m_pFunction->m_pOwner->SetModified(true);   // the others are bound to their items
+    LimitTexts();
     return 0;
 }

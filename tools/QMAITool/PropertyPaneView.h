@@ -14,6 +14,7 @@ private:
     void SetUp() override;
     LRESULT OnShowParameters(WPARAM pFunction, LPARAM);
     LRESULT OnGridNotify(WPARAM nCode, LPARAM pItem);
+    void LimitTexts();   // to what their call's line holds
 
     CXTPPropertyGrid m_Grid;
     CAIFunctionData* m_pFunction = nullptr;

@@ -1,5 +1,7 @@
 #include "AIToolData.h"
 #include "fixture.h"
+#include <climits>
+#include <limits>
 
 /// A unit "Spearman" in a folder with one more function, which has a parameter of each type.
 class Script : public StartFolder
@@ -311,4 +313,56 @@ TEST_F(Script, WhatTheDiskRefusesIsNotDone)
     fs::rename("Data/AI/Unit", "Data/AI/Away");
     EXPECT_FALSE(m_Unit.CreateElement("Day", ""));
     EXPECT_FALSE(m_Unit.FindElement("Day"));
+}
+
+TEST_F(Script, ValuesOfACallComeBack)
+{
+    ASSERT_TRUE(m_Unit.CreateElement("Night", ""));
+    CAIElementData& element = *m_Unit.FindElement("Night");
+    ASSERT_TRUE(element.AddFunction("All.ai_func"));
+    std::vector<CAIFunctionData::Parameter>& parameters = element.m_Functions[0]->m_Parameters;
+    const int nLimit = element.m_Functions[0]->GetTextLimit(parameters[3]);
+    EXPECT_GT(nLimit, 400);
+    for (const std::string& text :
+         {std::string(nLimit, 'x'), std::string("뒤로, \t2.5 // \"멀리\" /*"), std::string("C:\\data\\"), std::string()}) {
+        parameters[0].value.m_nValue = INT_MIN;
+        parameters[1].value.m_fValue = -std::numeric_limits<float>::max();
+        parameters[2].value.m_cValue = '"';
+        parameters[3].value.m_strValue = text;
+        std::fill_n(parameters[4].value.m_Vector, 3, -std::numeric_limits<float>::denorm_min());
+        ASSERT_TRUE(element.Save());
+        CAIElementData again(&m_Unit);
+        ASSERT_TRUE(again.Load("Spearman_Night.ai")) << text;
+        ASSERT_EQ(again.m_Functions.size(), 1u) << text;
+        for (size_t i = 0; i < parameters.size(); ++i)
+            EXPECT_EQ(again.m_Functions[0]->m_Parameters[i].value.GetScriptText(), parameters[i].value.GetScriptText()) << text << i;
+    }
+}
+
+TEST_F(Script, NamesFitIntoMaps)
+{
+    const struct
+    {
+        const char* szName;
+        bool bFits;
+    } cases[] = {
+        {"abcdefghijklmnopqrs", true}, {"abcdefghijklmnopqrst", false}, {"한밤의기습작전반", true}, {"한밤의기습작전반격군", false}};
+    for (const auto& c : cases) {
+        EXPECT_EQ(m_Unit.CreateElement(c.szName, ""), c.bFits) << c.szName;
+        EXPECT_EQ(_access((UNIT_FOLDER + ("Spearman_" + std::string(c.szName)) + ".ai").c_str(), 0) == 0, c.bFits) << c.szName;
+    }
+    EXPECT_FALSE(m_Unit.FindElement(cases[0].szName)->SetName(cases[1].szName));
+}
+
+TEST_F(Script, OneThatCannotBeReadKeepsItsNameAndItsText)
+{
+    const char* szScript = "#include \"Gone.h\"\nAI_FUNC\nBattleIdle 1 2 3\nAI_FUNC_END\n";
+    Write(szScript);
+    m_Unit.LoadElements();
+    CAIElementData* pElement = m_Unit.FindElement("Test");
+    ASSERT_TRUE(pElement);
+    EXPECT_FALSE(pElement->AddFunction("BattleIdle.ai_func"));   // saving it would lose the calls
+    EXPECT_TRUE(pElement->SetName("Other"));
+    EXPECT_EQ(ReadText(".\\Data\\AI\\Unit\\Spearman_Other.ai"), szScript);
+    EXPECT_TRUE(m_Unit.RemoveElement("Other"));
 }
