@@ -638,6 +638,7 @@ bool CTWRealtimeMovieToolDoc::AddCameraKey(const MovieEntity& camera)
     const int nNew = pCamera->GetKeyCount() - 1;
     if (nNew > 0)
         pCamera->GetKey(nNew - 1)->nDurationFrames = 0;   // the soonest
+    pCamera->UpdateCumulativeFrames();
     Frame().m_Tree.ShowKeys(camera.strName);
     SetKeyTime({ENTITY_CAMERA_KEY, camera.strName, "", nNew});
     OnMovieChanged();

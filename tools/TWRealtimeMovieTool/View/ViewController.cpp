@@ -210,10 +210,8 @@ public:
         POINT foot = point;   // an actor who is taken by the head stays in the hand there
         if (pObject)
             ProjectToView(*Doc().m_Scene.GetCamera(), start, GetView(Doc()), foot);
-        const bool bMoved = pObject && nFlags & MK_CONTROL ? Drag(point, THRESHOLD,
-                                                                  [&](POINT mouse) {
-                                                                      show({start.x, start.y + float(point.y - mouse.y), start.z});
-                                                                  })
+        const auto lift = [&](POINT mouse) { show({start.x, start.y + float(point.y - mouse.y), start.z}); };
+        const bool bMoved = pObject && nFlags & MK_CONTROL ? Drag(point, THRESHOLD, lift)
                                                            : DragOnGround(point, THRESHOLD, show, {foot.x - point.x, foot.y - point.y});
         if (bMoved)
             Doc().MoveSelected(place);

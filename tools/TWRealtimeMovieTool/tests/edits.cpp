@@ -78,9 +78,9 @@ TEST_F(MovieEdits, WhileItPlaysTheUsersChoiceCounts)
     // the movie shows the other area while he drags his
     program.Command(ID_MODE_AREA);
     const POINT start = At(1500, 3500), end = At(2500, 3500);
-    program.Command(ID_PLAY);
     program.Press(hView, start.x, start.y);
     program.Move(hView, start.x + 20, start.y, MK_LBUTTON);
+    program.Run([=] { Doc().m_Player.Play(hView, 0); });
     PlayTo(26);
     program.Move(hView, end.x, end.y, MK_LBUTTON);
     program.Release(hView, end.x, end.y);
@@ -107,15 +107,11 @@ TEST_F(MovieEdits, WhileItPlaysTheUsersChoiceCounts)
 
     // and while the mouse holds an event
     program.Command(ID_REWIND);
-    for (int i = 0; i < 2; ++i) {
-        if (i == 1)
-            program.Command(ID_PLAY);
-        program.Press(hFrames, Cell(5, 3).x, Cell(5, 3).y);
-        if (i == 0)
-            program.Release(hFrames, Cell(5, 3).x, Cell(5, 3).y);
-    }
+    program.Click(hFrames, Cell(5, 3).x, Cell(5, 3).y);
+    program.Press(hFrames, Cell(5, 3).x, Cell(5, 3).y);
+    program.Run([=] { Doc().m_Player.Play(hView, 0); });
     program.Move(hFrames, Cell(12, 3).x, Cell(12, 3).y, MK_LBUTTON);
-    EXPECT_TRUE(program.WaitFor([] { return Doc().GetCursorFrame() > 41; }));
+    PlayTo(41);
     program.Move(hFrames, Cell(15, 3).x, Cell(15, 3).y, MK_LBUTTON);
     program.Release(hFrames, Cell(15, 3).x, Cell(15, 3).y);
     program.Command(ID_STOP);
