@@ -124,18 +124,13 @@ class BattleMelee : public CQmAIBuiltinFunction
             LeaveEnemy();
             return;
         }
-        const int nRadius = Argument(ENGAGE_RADIUS);
-        if (GetPlaceDistance(subject, subject) > nRadius) {
-            RunToPlace();
-            LeaveEnemy();
-        }
+        const int nRadius = Argument(ENGAGE_RADIUS), nReach = Argument(ATTACK_DISTANCE);
         const float fDistance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
-        if (fDistance > nRadius) {
-            RunToPlace();   // the enemy stands near it
+        if (fDistance > nRadius || GetPlaceDistance(subject, subject) > nRadius + nReach) {   // he takes on whom he reaches from there
+            RunToPlace();
             LeaveEnemy();
             return;
         }
-        const int nReach = Argument(ATTACK_DISTANCE);
         const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach;
         const bool bWalks = (!bInReach || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
         const bool bStruck = !bWalks && bInReach && Strike(nType, fDistance);

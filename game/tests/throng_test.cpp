@@ -197,6 +197,25 @@ TEST_F(Throng, EnemiesLeaveAFallenHeroForTheLiving)
     EXPECT_FALSE(ToTroop(ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0))->GetTroopHandle())->IsEliminated());
 }
 
+/// They used to run up to him and back for as long as he stood there.
+TEST_F(Throng, WhoComesForAHeroBehindTheMeleeStrikesHim)
+{
+    constexpr float fBehind = 900;
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 11600);
+    TWMapTroop& raiders = AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 13000);
+    raiders.nColumns = 6;
+    raiders.nRows = 4;
+    Start();
+    for (const CSmartPtr& hMan : Troop("Company").m_UnitList)
+        ToUnit(hMan)->m_nHP = 100000;
+    Run(60 * 10);
+    CQmGameObject& hero = *ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
+    const vector2 melee = (Troop("Company").GetPositionXZ() + Troop("Hillmen").GetPositionXZ()) * 0.5f;
+    hero.PlaceOnWorld(melee.x, melee.y - fBehind);
+    Run(60 * 30);
+    EXPECT_LT(hero.m_nHP, hero.m_nMaxHP);
+}
+
 TEST_F(Throng, LastMenFarApartInTheirTroopsStillMeet)
 {
     constexpr float fAway = 400;   // from the middle of his troop
