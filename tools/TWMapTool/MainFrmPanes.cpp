@@ -190,8 +190,10 @@ void CMainFrame::OnMapReplaced()
 {
     RefreshAllPropertyItems();
     RefreshPropList();
-    if (m_pPanes->PropTree.m_hWnd)
+    if (m_pPanes->PropTree.m_hWnd) {
+        m_pPanes->PropTree.ClearSelection();
         m_pPanes->PropTree.Refresh();
+    }
     if (m_pPanes->Commands.m_hWnd)   // it shows results for the old map
         m_pPanes->Commands.DestroyWindow();
 }

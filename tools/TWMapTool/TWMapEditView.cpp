@@ -323,6 +323,7 @@ void CTWMapEditView::EnterMode(EDIT_MODE mode)
     CTWMapToolDoc& doc = *GetDocument();
     const ModeRow& row = MODES[mode];
     doc.SetEditMode(row.nPart);
+    CMainFrame::Get()->ClearPropTreeSelection();   // so that the kind can be chosen again
     doc.m_Painter.SetBrushUse(mode == MODE_HEIGHT ? CTwBrush::HEIGHT : CTwBrush::PAINT);
     CMainFrame::Get()->SelectBrush(doc.m_Painter.GetBrushIndex());   // shows the strength that it has here
     const bool bShown = doc.m_Scene.m_bAttributeView, bNeeded = mode == MODE_ATTRIBUTE;

@@ -65,6 +65,7 @@ void CTWMapToolDoc::OnLoadTerrain()
     if (!ConfirmLostNames(lost))
         return;
     m_History.Clear();
+    m_SelectionBox.Clear();
     m_Props.Clear();
     m_Scene.Release();
     m_Cells.Free();

@@ -17,13 +17,19 @@ public:
         if (nFlags & MK_RBUTTON || !m_Doc.m_Scene.GetCamera())
             return true;
         CTwLineList& paths = m_Doc.m_Paths;
+        const CTwLineList kept = paths;
+        bool bReleased = false;
         if (const TwLinePoint picked = paths.PickPoint(*m_Doc.m_Scene.GetCamera(), point, m_Doc.m_Scene.GetViewSize())) {
             m_Doc.SelectPathPoint(picked);
-            DragPoint(picked, point);
+            bReleased = DragPoint(picked, point);
         } else if (m_bNewLine || paths.GetLines().empty()) {
-            DrawNewLine(point);
+            bReleased = DrawNewLine(point);
         } else {
-            ExtendLine(point);
+            bReleased = ExtendLine(point);
+        }
+        if (!bReleased) {
+            paths = kept;
+            m_Doc.OnListsChanged();
         }
         return true;
     }
@@ -61,53 +67,59 @@ private:
         m_Doc.OnListsChanged();
     }
 
-    void DragPoint(TwLinePoint picked, POINT start)
+    // false: the drag was broken off
+    bool DragPoint(TwLinePoint picked, POINT start)
     {
         constexpr int nThreshold = 4;
         bool bMoved = false;
-        Drag([&](UINT, POINT mouse) {
+        const bool bReleased = Drag([&](UINT, POINT mouse) {
             bMoved = bMoved || std::abs(mouse.x - start.x) > nThreshold || std::abs(mouse.y - start.y) > nThreshold;
             const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
             if (bMoved && hit)
                 m_Doc.m_Paths.MovePoint(picked, hit.vPoint);
         });
-        if (bMoved)
+        if (bReleased && bMoved)
             Finish();
+        return bReleased;
     }
 
-    void DrawNewLine(POINT start)
+    bool DrawNewLine(POINT start)
     {
         const TwTerrainHit first = m_Doc.m_Grid.PickCell(GetRay(start));
         if (!first)
-            return;
+            return false;
         CTwLineList& paths = m_Doc.m_Paths;
         paths.BeginLine(first.vPoint);
         const int nLine = int(paths.GetLines().size()) - 1;
-        MoveLastPoint(nLine);
+        if (!MoveLastPoint(nLine))
+            return false;
         if (paths.FinishLine()) {
             paths.SelectLine(nLine);
             m_bNewLine = false;
             m_Doc.CheckPoint(PART_PATH);
         }
         m_Doc.OnListsChanged();
+        return true;
     }
 
-    void ExtendLine(POINT start)
+    bool ExtendLine(POINT start)
     {
         CTwLineList& paths = m_Doc.m_Paths;
         const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(start));
         if (!hit)
-            return;
+            return false;
         const int nLine = paths.GetSelected() ? paths.GetSelected().nLine : int(paths.GetLines().size()) - 1;
         paths.AddPoint(nLine, hit.vPoint);
         paths.SelectLine(nLine);
-        MoveLastPoint(nLine);
+        if (!MoveLastPoint(nLine))
+            return false;
         Finish();
+        return true;
     }
 
-    void MoveLastPoint(int nLine)
+    bool MoveLastPoint(int nLine)
     {
-        Drag([&](UINT, POINT mouse) {
+        return Drag([&](UINT, POINT mouse) {
             if (const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse)))
                 m_Doc.m_Paths.SetLastPoint(nLine, hit.vPoint);
         });
@@ -132,16 +144,20 @@ public:
         water.SelectPoint(picked);
         if (!start)
             return true;
+        const CTwWaterList kept = water;
         if (!picked)
             water.AddPoint(start.vPoint);
-        Drag([&](UINT, POINT mouse) {
+        const bool bReleased = Drag([&](UINT, POINT mouse) {
             const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
             if (hit && picked)
                 water.MovePoint(picked, hit.vPoint);
             else if (hit)
                 water.UpdateLastPoint(hit.vPoint);
         });
-        m_Doc.CheckPoint(PART_RIVER);
+        if (bReleased)
+            m_Doc.CheckPoint(PART_RIVER);
+        else
+            water = kept;
         return true;
     }
 

@@ -167,5 +167,6 @@ void CTWPropManTreeCtrl::OnSelChanged(NMHDR* pHeader, LRESULT*)
     if (!pNotice->itemNew.hItem || pNotice->itemNew.lParam < 0)
         return;
     Doc().FindView<CTWMapEditView>()->PlaceProps(int(pNotice->itemNew.lParam));
+    SelectItemSilent(Doc().m_Props.HasPreview() ? pNotice->itemNew.hItem : nullptr);   // marked while it is placed
     CMainFrame::Get()->RefreshPropertyItem(ITEMS_OF_KIND);
 }

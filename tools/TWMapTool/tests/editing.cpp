@@ -493,14 +493,53 @@ TEST_F(MapTool, NothingGoesWhileItIsDragged)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 
     // Escape and the right button put back what was dragged.
+    for (const auto& drag : drags) {
+        program.Command(drag.nMode);
+        const float x = program.Run(drag.getX);
+        const POINT from = At(x, drag.z), to = At(x + 3000, drag.z);
+        for (const bool bEscape : {true, false}) {
+            program.Press(View(), from.x, from.y);
+            program.Move(View(), to.x, to.y, MK_LBUTTON);
+            if (bEscape)
+                program.Key(VK_ESCAPE);
+            else
+                program.Press(View(), to.x, to.y, MK_RBUTTON);
+            program.Release(View(), to.x, to.y);
+            if (!bEscape)
+                program.Release(View(), to.x, to.y, MK_RBUTTON);
+            EXPECT_EQ(program.Run(drag.getX), x) << drag.nMode;
+        }
+        EXPECT_TRUE(program.IsChecked(drag.nMode));
+    }
+}
+
+TEST_F(MapTool, AKindOfPropCanBeChosenAgain)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
     program.Command(ID_MODE_PROP);
-    const POINT from = At(33050, 20050), to = At(36000, 20050);
-    program.Press(View(), from.x, from.y);
-    program.Move(View(), to.x, to.y, MK_LBUTTON);
-    program.Key(VK_ESCAPE);
-    program.Release(View(), to.x, to.y);
-    EXPECT_NEAR(program.Run(drags[1].getX), 33050, 250);
-    EXPECT_TRUE(program.IsChecked(ID_MODE_PROP));
+    const HWND hTree = program.Pane(ID_PANE_PROPS);
+    const auto choose = [&] {
+        const RECT row = program.Run([=] {
+            HTREEITEM hItem = GetTreeNextItem(hTree, nullptr, TVGN_ROOT);
+            while (HTREEITEM hChild = GetTreeNextItem(hTree, hItem, TVGN_CHILD)) {
+                ExpandTreeItem(hTree, hItem, TVE_EXPAND);
+                hItem = hChild;
+            }
+            EnsureTreeItemVisible(hTree, hItem);
+            return GetTreeItemRect(hTree, hItem, true);
+        });
+        program.Click(hTree, row.left + 5, (row.top + row.bottom) / 2);
+        return program.Run([=] { return Doc().m_Props.HasPreview() && GetTreeNextItem(hTree, nullptr, TVGN_CARET); });
+    };
+    EXPECT_TRUE(choose());
+    program.Command(ID_MODE_HEIGHT);
+    program.Command(ID_MODE_PROP);
+    EXPECT_TRUE(choose());
+    program.Run([] { Doc().SetModifiedFlag(false); });
+    program.Command(ID_FILE_NEW);
+    program.Key(VK_RETURN);   // the size as it is
+    EXPECT_TRUE(choose());
 }
 
 TEST_F(MapTool, ControlAndShiftMoveTheNewPropOnly)
