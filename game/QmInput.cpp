@@ -171,10 +171,7 @@ int CQmInput::GetButton(int nPad, int nButton) const { return GetHeld(nPad, nBut
 
 bool CQmInput::IsButtonDown(int nPad, int nButton) const { return GetButton(nPad, nButton) > 0; }
 
-POINT CQmInput::GetStick(int nPad, int nStick) const
-{
-    return GetState(std::clamp(nPad, 0, PADS - 1), IsStageStill()).Stick[nStick];
-}
+POINT CQmInput::GetStick(int nPad, int nStick) const { return GetState(std::clamp(nPad, 0, PADS - 1), IsStageStill()).Stick[nStick]; }
 
 int CQmInput::GetMenuButton(int nPad, int nButton) const { return GetHeld(nPad, nButton, true); }
 

@@ -65,7 +65,7 @@ private:
     int m_nWantedLift = 0, m_nLift = 0;   // by which the pitch is less meanwhile
     D3DXVECTOR3 m_vEye, m_vSmoothEye;
     D3DXVECTOR3 m_vSteadyPlace;
-    bool m_bGlides = false;   // to where the target's moves call it
+    bool m_bGlides = false;                  // to where the target's moves call it
     float m_fRise = 0, m_fRiseOverMen = 0;   // radians: how far hills and men lift it above where the player has it
     CSmartPtr m_hTarget;
     int m_nPad = 0;

@@ -50,7 +50,12 @@ void CQmFXObjectRelease::operator()(CTwFXObject* pObject) const
     delete pObject;
 }
 
-CQmFXMeteor::~CQmFXMeteor() { Kernel().DeleteObject(m_nObject); }
+CQmFXMeteor::~CQmFXMeteor()
+{
+    Kernel().DeleteObject(m_nObject);
+    for (const int nTemplate : m_Templates)
+        Kernel().ReleaseFXTemplate(nTemplate);
+}
 
 intptr_t CQmFXMeteor::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
 {
@@ -95,7 +100,8 @@ void CQmFXMeteor::LoadRock(const char* szSkinFormat)
 int CQmFXMeteor::LoadTemplate(const char* szFile)
 {
     const CTwFolder folder("particle");
-    return Kernel().LoadFXTemplate(-1, (std::string(Kernel().GetCurrentDirectory()) + szFile).c_str());
+    m_Templates.push_back(Kernel().LoadFXTemplate(-1, (std::string(Kernel().GetCurrentDirectory()) + szFile).c_str()));
+    return m_Templates.back();
 }
 
 CQmFXObjectPtr CQmFXMeteor::Play(int nTemplate)

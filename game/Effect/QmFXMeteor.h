@@ -4,6 +4,7 @@
 #include "twcross.h"
 
 #include <memory>
+#include <vector>
 
 class CTwFXObject;
 
@@ -26,8 +27,8 @@ public:
     virtual void Explode();
 
 protected:
-    void LoadRock(const char* szSkinFormat);   // one of ten
-    static int LoadTemplate(const char* szFile);
+    void LoadRock(const char* szSkinFormat);     // one of ten
+    int LoadTemplate(const char* szFile);        // until the end of the effect
     static CQmFXObjectPtr Play(int nTemplate);   // null without a template
     bool CountDown();                            // false while it is not ending
     void RenderBurning(float fFlameSize);
@@ -44,6 +45,7 @@ private:
 
     void ThrowFragment();
 
+    std::vector<int> m_Templates;
     int m_nExplosion[EXPLOSION_PARTS] = {-1, -1, -1};   // templates: debris, dust, flame
     CQmFXObjectPtr m_pExplosion[EXPLOSION_PARTS];
 };

@@ -58,8 +58,8 @@ void CQmCaption::Render()
             kernel.DrawUIRect(1, 0, y, m_nWidth, BAR_HEIGHT, 0, 0, 0, 0, m_fBar);
     if (m_fTime <= 0 || IsPaused())   // menus have a line of their own there
         return;
-    const std::string text = "@(color=255,255,255,255)@(scale=1.0,1.0)@(align=1)" +
-                             (m_nText == -1 ? m_Text : NameButtons(GetTableText(m_nText).c_str(), 0));
+    const std::string text =
+        "@(color=255,255,255,255)@(scale=1.0,1.0)@(align=1)" + (m_nText == -1 ? m_Text : NameButtons(GetTableText(m_nText).c_str(), 0));
     int nWidth, nRise, nLines;   // the last line stands where a single one does
     g_pUiFont->MeasureText(&nWidth, &nRise, &nLines, 0, 0, m_nWidth, -1, text.c_str());
     g_pUiFont->DrawText(0, nBottom + BAR_HEIGHT / 2 - nRise, m_nWidth, -1, text.c_str(), 1);

@@ -8,7 +8,7 @@ class CQmFadeEffect : public CQmInterfaceObject
 public:
     void FadeIn(int nSeconds, const float* pRGB);   // null: black
     void FadeOut(int nSeconds);                     // from the whole of the last colour
-    int GetTotal() const { return m_nTotal; }   // updates of the fade; -1: none
+    int GetTotal() const { return m_nTotal; }       // updates of the fade; -1: none
 
     void Update() override;
     void Render() override;

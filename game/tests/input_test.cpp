@@ -86,9 +86,14 @@ TEST_F(Pads, ChooseInTheFirstListButDoNotPlayMeanwhile)
     const CSmartPtr hOwner = CreateGameObject<Recorder>(nullptr);
     auto& owner = static_cast<Recorder&>(*ToObject(hOwner));
     Input().SetPadOwner(0, hOwner);
+    SetKeyDown('W', true);
     PressF1();
     ASSERT_TRUE(IsFirstListOpen());
     owner.TakeEvents();
+    Run(2);
+    SetKeyDown('W', false);
+    Run(1);
+    EXPECT_EQ(owner.TakeEvents(), "16- ");   // so that a hero doesn't run on the spot
     Press({'S', VK_RIGHT}, 2);
     EXPECT_EQ(Input().GetMenuStick(0, 0).y, -32767);
     EXPECT_EQ(Input().GetStick(0, 1).x, 0);   // nor does the camera turn

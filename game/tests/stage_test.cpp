@@ -1,4 +1,5 @@
-#include "QmFXManager.h"
+#include "QmAbilityManager.h"
+#include "QmCameraObject.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmHeroObject.h"
@@ -85,13 +86,11 @@ protected:
         RenderGame(false);
         Battle battle{GetBattle(), GetPicture(), {}};
         const CTwKernel& kernel = Kernel();
-        battle.UsedSlots = {CountSlots([&](int i) { return kernel.GetObject(i); }),
-                            CountSlots([&](int i) { return kernel.GetTexture(i); }),
-                            CountSlots([&](int i) { return kernel.GetMaterial(i); }),
-                            CountSlots([&](int i) { return kernel.GetMesh(i); }),
-                            CountSlots([&](int i) { return kernel.GetAni(i); }),
-                            CountSlots([&](int i) { return kernel.GetVertexDeclaration(i); }),
-                            CountSlots([&](int i) { return kernel.GetParticleGroup(i); })};
+        battle.UsedSlots = {
+            CountSlots([&](int i) { return kernel.GetObject(i); }),       CountSlots([&](int i) { return kernel.GetTexture(i); }),
+            CountSlots([&](int i) { return kernel.GetMaterial(i); }),     CountSlots([&](int i) { return kernel.GetMesh(i); }),
+            CountSlots([&](int i) { return kernel.GetAni(i); }),          CountSlots([&](int i) { return kernel.GetVertexDeclaration(i); }),
+            CountSlots([&](int i) { return kernel.GetParticleGroup(i); })};
         return battle;
     }
 };
@@ -106,6 +105,7 @@ TEST_F(NextBattle, IsLikeTheFirstHoweverTheLastOneWasLeft)
         const char* szName;
         int nUpdates;
         std::function<void()> Leave;
+        int nPlayers = 1;
     } ways[] = {
         {"won", 1500,
          [] {
@@ -131,8 +131,23 @@ TEST_F(NextBattle, IsLikeTheFirstHoweverTheLastOneWasLeft)
          [&] {
              Hero().m_nOrbLevel = 1;
              Hold('L', 10);
+             EXPECT_FALSE(Hero().CanBeHitBy({}));
              leave();
          }},
+        {"in an ability", 1500,
+         [&] {
+             World().StartAbility(ABILITY_METEOR_SHOWER, World().GetPlayerHandle(0));
+             Step(100);
+             RenderGame(false);
+             leave();
+         }},
+        {"by two players", 1500,
+         [&] {
+             CQmCameraObject::GetCamera(1)->Shake(100, 20, 3);
+             RenderGame(false);
+             leave();
+         },
+         2},
         {"paused", nOpening,
          [&] {
              SetPause(true);
@@ -154,10 +169,12 @@ TEST_F(NextBattle, IsLikeTheFirstHoweverTheLastOneWasLeft)
     const Battle first = Play();
     EXPECT_GT(std::hypot(Hero().m_Cross.m_Position.x - 500, Hero().m_Cross.m_Position.z - 500), 300);   // he obeys
     for (const auto& way : ways) {
+        g_QMGameData.nPlayerCount = way.nPlayers;
         SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
         Step(way.nUpdates);
         ASSERT_TRUE(World().m_bLoaded);
         way.Leave();
+        g_QMGameData.nPlayerCount = 1;
         const Battle next = Play();
         EXPECT_EQ(next.Units, first.Units) << way.szName;
         EXPECT_EQ(next.UsedSlots, first.UsedSlots) << way.szName;
