@@ -17,7 +17,7 @@ void CQmCatchList::CollectEnemies(const D3DXVECTOR3& point, float fReach, float 
     std::vector<CSmartPtr> units;
     World().GetEnemyUnitsInRange(nFriends, point, fReach, units);
     for (const CSmartPtr& hUnit : units)
-        if (m_KnownUnits.insert(hUnit.nHandle).second)
+        if (ToUnit(hUnit)->m_bEnable && m_KnownUnits.insert(hUnit.nHandle).second)
             m_Units.push_back({hUnit, point.y, fStrength});
 }
 

@@ -261,6 +261,8 @@ bool CQmTroopAIObject::RunAction(const TROOP_AI_COMMAND& command)
 
 bool CQmTroopAIObject::Passes(const CQmTroopObject& candidate, const TROOP_AI_FILTERS& filters) const
 {
+    if (!candidate.m_bEnable && candidate.m_nSide != m_pTroop->m_nSide)
+        return false;   // a reserve that nobody sees yet
     const auto holds = [&](int nFilter) {
         switch (nFilter) {
         case FILTER_SAME_SIDE:
@@ -336,7 +338,7 @@ bool CQmTroopAIObject::CloseIn(Arguments& arguments)
     avoid.clear();
     for (const CSmartPtr& hTroop : m_FoundTroops) {
         const CQmTroopObject& troop = *ToTroop(hTroop);
-        if (troop.m_nSide != m_pTroop->m_nSide && troop.GetDistance(ToTroop(*target)->GetPositionXZ()) > fAtTarget)
+        if (troop.m_bEnable && troop.m_nSide != m_pTroop->m_nSide && troop.GetDistance(ToTroop(*target)->GetPositionXZ()) > fAtTarget)
             avoid.push_back(hTroop);
     }
     m_pTroop->MoveMercifully(*target, avoid);

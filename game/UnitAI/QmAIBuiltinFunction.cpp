@@ -120,7 +120,7 @@ class BattleMelee : public CQmAIBuiltinFunction
                 subject.ChangeAnimation(STAND, 0, BATTLE, false);
             return;
         }
-        if (subject.IsDead() || pEnemy->IsDead()) {
+        if (subject.IsDead() || pEnemy->IsDead() || !pEnemy->m_bEnable) {
             LeaveEnemy();
             return;
         }
@@ -292,7 +292,7 @@ class CorrelationLastHit : public CQmAIBuiltinFunction
         if (bSearched)
             m_hTarget = FindLastHitter();
         CQmGameObject* pTarget = ToUnit(m_hTarget);
-        if (!pTarget || pTarget->IsDead())
+        if (!pTarget || pTarget->IsDead() || !pTarget->m_bEnable)
             return;
         if (CurrentType(Subject()) == FLINCH && Roll(Argument(CHANCE))) {
             LeaveEnemy();

@@ -44,8 +44,11 @@ void CQmCorrelation::Clear(int nKind)
 void* CQmCorrelation::Get(int nKind)
 {
     if (nKind == CORRELATION_ENGAGED) {
-        // Who dies doesn't take his leave.
-        std::erase_if(m_Engaged, [](const CSmartPtr& hUnit) { return !ToUnit(hUnit) || ToUnit(hUnit)->IsDead(); });
+        // Who dies or is switched off doesn't take his leave.
+        std::erase_if(m_Engaged, [](const CSmartPtr& hUnit) {
+            CQmGameObject* pUnit = ToUnit(hUnit);
+            return !pUnit || !pUnit->m_bEnable || pUnit->IsDead();
+        });
         m_nEngagedCount = int(m_Engaged.size());
         return &m_nEngagedCount;
     }

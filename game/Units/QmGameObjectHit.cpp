@@ -28,7 +28,7 @@ float Radians(int nDegrees) { return nDegrees * D3DX_PI / 180; }
 
 bool CQmGameObject::CanBeHitBy(const CSmartPtr& hAttacker)
 {
-    if (m_nHP < 1 || m_pUnitSOX->nUnitType == UNIT_TYPE_HORSE || (m_Hit.nHold >= 1 && m_Hit.hAttacker == hAttacker))
+    if (!m_bEnable || m_nHP < 1 || m_pUnitSOX->nUnitType == UNIT_TYPE_HORSE || (m_Hit.nHold >= 1 && m_Hit.hAttacker == hAttacker))
         return false;
     return std::none_of(m_Strikers.begin(), m_Strikers.end(), [&](const STRIKER& s) { return s.hAttacker == hAttacker; });
 }

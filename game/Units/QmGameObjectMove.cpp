@@ -266,7 +266,7 @@ void CQmGameObject::PushNeighboursBy(float fDistance, int nFromHorses)
 {
     for (const int nUnit : m_vecNeighbours) {
         auto* pUnit = static_cast<CQmGameObject*>(static_cast<CQmBaseObject*>(s_ObjectMng.Find(nUnit)));
-        if (!pUnit || pUnit->m_nUnitKind == UNIT_HERO || !pUnit->HasAniFlag(0))
+        if (!pUnit || !pUnit->m_bEnable || pUnit->m_nUnitKind == UNIT_HERO || !pUnit->HasAniFlag(0))
             continue;
         const int nRange = pUnit->m_nUnitKind == UNIT_HORSE ? nFromHorses : m_pUnitSOX->nUnitSize;
         D3DXVECTOR3 way = pUnit->m_vAnchorPos - m_vAnchorPos;

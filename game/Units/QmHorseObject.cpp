@@ -33,7 +33,7 @@ CQmHorseObject::CQmHorseObject(const CTwCross* pFrame) : CQmFootSoldier(pFrame) 
 bool CQmHorseObject::AcceptRider(const CSmartPtr& hRider, int nPlayer)
 {
     CQmGameObject* pRider = ToUnit(hRider);
-    if (ToUnit(m_Rider) || !pRider || IsDead())
+    if (!m_bEnable || ToUnit(m_Rider) || !pRider || IsDead())
         return false;
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_OBJECT_TO_BONE_NAME, intptr_t(SADDLE_BONE), pRider->m_nObjectIndex);
     m_Rider = hRider;
@@ -92,7 +92,7 @@ void CQmHorseObject::KeepOutOfMelee()
     D3DXVECTOR3 away(0, 0, 0);
     for (const CSmartPtr& hUnit : found) {
         CQmGameObject& unit = *ToUnit(hUnit);
-        if ((unit.GetCurAniAttr() & ANI_ATTR_BATTLE) && !unit.IsDead())
+        if ((unit.GetCurAniAttr() & ANI_ATTR_BATTLE) && unit.m_bEnable && !unit.IsDead())
             away += GroundDirection(GetPosition() - unit.m_Cross.GetPosition());
     }
     if (IsZero(away))

@@ -262,10 +262,14 @@ TEST_F(Effects, WaveTakesEnemiesAlong)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 12000, 13000);
     AddTroop("Raiders", RAIDER, ENEMIES, 12600, 13000);
+    AddTroop("Reserve", RAIDER, ENEMIES, 12600, 13000);
     AddTroop("Late", RAIDER, ENEMIES, 1000, 22000);
     Start();
-    for (const char* szTroop : {"Company", "Raiders", "Late"})
+    for (const char* szTroop : {"Company", "Raiders", "Reserve", "Late"})
         Troop(szTroop).SetEnable(false);
+    for (const char* szTroop : {"Company", "Raiders", "Late"})
+        for (const CSmartPtr& hUnit : Troop(szTroop).m_UnitList)
+            ToUnit(hUnit)->m_bEnable = true;
     Hero().PlaceOnWorld(12000, 12000);
     Hero().m_Cross.Reset();
     Hero().m_Cross.SetPosition(12000, 0, 12000);
@@ -275,6 +279,7 @@ TEST_F(Effects, WaveTakesEnemiesAlong)
     Step(60);
     EXPECT_EQ(Troop("Company").GetLiveUnitCount(), 4);
     EXPECT_EQ(Troop("Raiders").GetLiveUnitCount(), 0);
+    EXPECT_EQ(Troop("Reserve").GetLiveUnitCount(), 4);   // it isn't there yet
     const D3DXVECTOR3 way = raider.m_Cross.GetPosition() - before;
     EXPECT_GT(D3DXVec3Length(&way), 50);
 

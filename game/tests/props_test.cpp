@@ -160,9 +160,12 @@ TEST_F(Props, TrapStrikesEnemiesOnce)
     Start();
     for (const char* szTroop : {"Company", "Raiders"})
         Troop(szTroop).SetEnable(false);   // they stand still
+    Run(90);                               // who isn't there yet springs no trap
     const int nCompany = Troop("Company").GetTotalHP(), nRaiders = Troop("Raiders").GetTotalHP();
     for (const CSmartPtr& hUnit : Troop("Raiders").m_UnitList)
         ToUnit(hUnit)->m_bEnable = true;
+    Run(2);
+    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders);
     Run(90);
     EXPECT_EQ(Troop("Company").GetTotalHP(), nCompany);
     EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);

@@ -223,6 +223,7 @@ TEST_F(Troops, FollowTheirScripts)
         m_TroopAI += "AIDef Id " + std::to_string(id++) + " Name \"" + c.szName + "\" " + c.szScript + " AIDefEnd\n";
     AddTroop("Company", SPEARMAN, FRIENDS, 8000, 8000).nTroopAI = 1;
     AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 11000);
+    AddTroop("Reserve", RAIDER, ENEMIES, 8000, 9000).bEnable = 0;
     id = 1;
     for (const auto& c : cases) {
         m_Map.m_vecTroop[1].nTroopAI = id++;

@@ -84,6 +84,38 @@ TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
     EXPECT_GT(Hero().m_nOrb, 0);   // the orb has reached him
 }
 
+TEST_F(Units, WhoWaitsForHisTroopIsNotThereYet)
+{
+    TWMapTroop& reserve = AddTroop("Reserve", RAIDER, ENEMIES, 5050, 5150);
+    reserve.nHorse[0] = HORSE;
+    reserve.nSpacing = 1;
+    Start();
+    CQmTroopObject& troop = Troop("Reserve");
+    for (const CSmartPtr& hUnit : troop.m_UnitList)
+        ToUnit(hUnit)->Dismount();
+    troop.SetEnable(false);
+    const int nHP = troop.GetTotalHP();
+    const auto getPlaces = [&] {
+        std::vector<D3DXVECTOR3> places;
+        for (const CSmartPtr& hUnit : troop.m_UnitList)
+            places.push_back(ToUnit(hUnit)->m_Cross.GetPosition());
+        return places;
+    };
+    const std::vector<D3DXVECTOR3> before = getPlaces();
+    for (int i = 0; i < 8; ++i)
+        Press('J', 18);
+    Press('K', 1);   // gets on a horse, where there is one
+    Run(60 * 10);
+    EXPECT_FALSE(Hero().IsMounted());
+    troop.SetEnable(true);
+    Run(1);
+    EXPECT_EQ(troop.GetTotalHP(), nHP);
+    for (size_t i = 0; i < before.size(); ++i) {
+        const D3DXVECTOR3 way = getPlaces()[i] - before[i];
+        EXPECT_LT(D3DXVec3Length(&way), 20);
+    }
+}
+
 TEST_F(Units, JumpAndLand)
 {
     Start();
