@@ -25,7 +25,7 @@ void UpdateGame();             // one update
 void RenderGame();             // one frame, at its time
 void RenderGame(bool bLate);   // a late one is not drawn
 
-int GetFrameCount();   // updates since the stage began, 60 a second
+int GetFrameCount();   // updates of the stage, 60 a second; none while it stands still
 
 extern bool g_bFrameSkip;                            // frames keep their rate, and late ones are not drawn
 extern CQmFrameTimer g_FrameTimer;                   // 60 updates a second

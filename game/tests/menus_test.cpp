@@ -118,22 +118,26 @@ TEST_F(Menus, ADefeatShowsItsBattleUntilTheFirstScreenOpens)
     Kernel().ResetDevice(WINDOW, nWidth, nHeight, true, false);
     Step(2);
     Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
+    Step(1000);   // until the opening is over, whose bars would fill the picture
     CQmWorld::GetInstance()->m_nMissionResult = 1;
     Step(110);
     Kernel().ClearUI();
-    int nPictures = 0;
-    for (;; ++nPictures) {
+    D3DWindowHost* const pHost = D3DSetWindowHost(nullptr);
+    int nPictures = 0, nBlackPictures = 0;
+    for (; nPictures < 30; ++nPictures) {
         UpdateGame();
         RenderGame(false);
         if (GetScreen() == SCREEN_DEBUG)
             break;
-        DWORD pixels[nWidth * nHeight];
+        DWORD pixels[nWidth * nHeight] = {};
         D3DReadWindow(WINDOW, {0, 0, nWidth, nHeight}, pixels, nWidth * 4);
         const auto nBlack = std::count_if(std::begin(pixels), std::end(pixels), [](DWORD nPixel) { return (nPixel & 0xFFFFFF) == 0; });
-        ASSERT_LT(nBlack, nWidth * nHeight / 2) << "picture " << nPictures;
-        ASSERT_LT(nPictures, 30);
+        nBlackPictures += nBlack > nWidth * nHeight / 10;
     }
+    D3DSetWindowHost(pHost);
+    EXPECT_EQ(nBlackPictures, 0);
     EXPECT_GT(nPictures, 1);
+    EXPECT_LT(nPictures, 30);
 }
 
 TEST_F(Menus, TwoPlayersChooseOneAfterTheOther)

@@ -5,6 +5,7 @@
 #include <malloc.h>
 #include <string>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace d3d9 {
@@ -199,7 +200,7 @@ void DestroySurface(EGLSurface pSurface)
 
 }
 
-void D3DSetWindowHost(D3DWindowHost* pHost) { d3d9::g_pHost = pHost; }
+D3DWindowHost* D3DSetWindowHost(D3DWindowHost* pHost) { return std::exchange(d3d9::g_pHost, pHost); }
 bool D3DIsAvailable() { return d3d9::OpenContext(); }
 bool D3DIsSoftware() { return d3d9::IsSoftwareRenderer(); }
 

@@ -19,8 +19,9 @@ struct D3DWindowHost
     virtual bool ShowNow(HWND) { return true; }
 };
 
-/// Before the first device; the host stays the caller's and alive.
-void D3DSetWindowHost(D3DWindowHost* pHost);
+/// Before the first device; the host stays the caller's and alive. Returns the former one. Without a host each window keeps its picture
+/// where nobody sees it.
+D3DWindowHost* D3DSetWindowHost(D3DWindowHost* pHost);
 
 /// false: this machine offers no OpenGL that a device could use.
 bool D3DIsAvailable();
