@@ -29,8 +29,8 @@ protected:
     NextBattle()
     {
         SetInputActive(true);
-        AddTroop("Vanguard", RAIDER, ENEMIES, 900, 1300);
-        AddTroop("Company", SPEARMAN, FRIENDS, 900, 700);
+        AddTroop("Vanguard", RAIDER, ENEMIES, 12000, 1300);   // out of the picture: the sparks of blows are drawn by lot
+        AddTroop("Company", SPEARMAN, FRIENDS, 12000, 700);
         for (const char* szFile : {"Greyford.twmap", "Greyford.twtrg"})
             std::filesystem::copy(std::string(RUN_DIR "/data/map/") + szFile, Linux(std::string("data/map/") + szFile));
     }
