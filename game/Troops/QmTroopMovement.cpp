@@ -92,6 +92,13 @@ bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
 
 bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
 {
+    m_hOrdered = hTroop;
+    return ShootAt(hTroop);
+}
+
+/// From where it is, or on its way there.
+bool CQmRangeTroopObject::ShootAt(const CSmartPtr& hTroop)
+{
     const CQmTroopObject* pTarget = ToTroop(hTroop);
     if (!pTarget)
         return false;

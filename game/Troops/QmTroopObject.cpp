@@ -455,19 +455,21 @@ bool CQmRangeTroopObject::IsRangeTargetValid() const
         return false;
     if (GetFrameCount() % nPeriod == std::abs(m_nId) % nPeriod && GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange)
         return false;
-    return !pTarget->IsEliminated();
+    return pTarget->m_bEnable && !pTarget->m_bAnnihilated;
 }
 
 void CQmRangeTroopObject::FindTargets()
 {
     constexpr int nPeriod = 5;
-    if (HasMeleeTargets() || GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod || IsCrossing())
+    const bool bFree = AcceptsMelee() && !HasMeleeTargets() && !IsCrossing();
+    const bool bShootsAsTold = m_State.nState == TROOP_RANGE_ATTACK && m_State.hTarget == m_hOrdered;
+    if (!bFree || bShootsAsTold || GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod)
         return;
     static std::vector<CSmartPtr> others;   // keeps its memory
     CQmWorld::GetInstance()->GetOtherTeamTroopsInRange(GetPositionXZ(), m_fAttackRange, m_nTeam, others);
     for (const CSmartPtr& hTroop : others)
-        if (ToTroop(hTroop)->m_bEnable)
-            AttackTroop(hTroop);
+        if (const CQmTroopObject& troop = *ToTroop(hTroop); troop.m_bEnable && !troop.m_bAnnihilated)
+            ShootAt(hTroop);
 }
 
 /// It attacks from beyond the bridge or gate: others need the way.

@@ -243,9 +243,12 @@ public:
     float m_fAttackRange;
 
 private:
+    bool ShootAt(const CSmartPtr& hTroop);
     bool IsRangeTargetValid() const;
     bool IsCrossing() const;
     void FindTargets();
+
+    CSmartPtr m_hOrdered;   // the troop that it was told to attack
 };
 
 /// Needs no way on the ground.

@@ -296,11 +296,12 @@ void CQmGameObject::FollowTroop()
         return;
 
     const bool bOwnTroop = pRider->m_Troop == m_Troop;   // else it has its place in the herd where the rider found it
-    const vector2 place = GetTroopPlace(pTroop) + (bOwnTroop ? m_vTroopOffset : pRider->m_vTroopOffset), here(m_Cross.m_Position.x, m_Cross.m_Position.z);
+    const vector2 place = GetTroopPlace(pTroop) + (bOwnTroop ? m_vTroopOffset : pRider->m_vTroopOffset),
+                  here(m_Cross.m_Position.x, m_Cross.m_Position.z);
     const vector2 away = place - here, moved = here - m_vFollowCheckPos;
     const float fDistance = std::sqrt(DotProduct(away, away));
-    const bool bFighting =
-        pTroop->m_State.nState == TROOP_RANGE_ATTACK || (pTroop->m_State.nState == TROOP_MELEE_ATTACK && fDistance < fMelee);
+    const int nState = pTroop->m_State.nState;
+    const bool bFighting = (nState == TROOP_RANGE_ATTACK || nState == TROOP_MELEE_ATTACK) && fDistance < fMelee;
     const vector2 strayed = here - m_vStrayPos;
     const bool bRunsInVain = DotProduct(strayed, strayed) < fToAndFro * fToAndFro;   // along an obstacle and back
     if (!bRunsInVain)

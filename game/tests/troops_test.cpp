@@ -256,6 +256,64 @@ TEST_F(Troops, ShootAtWhoIsInReach)
     EXPECT_EQ(bowmen.m_State.nState, TROOP_IDLE);
 }
 
+TEST_F(Troops, ThatShootCarryOutWhatTheyAreTold)
+{
+    constexpr float fAway = 8000;
+    AddTroop("Bowmen", ARCHER, FRIENDS, 12000, 12000);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 15000);
+    AddTroop("Vanguard", RAIDER, ENEMIES, 15000, 12000);
+    Start();
+    CQmTroopObject& bowmen = Troop("Bowmen");
+    for (const char* szTarget : {"Hillmen", "Vanguard"}) {
+        bowmen.AttackTroop(Troop(szTarget).m_hSelf);
+        Run(60);
+        EXPECT_EQ(bowmen.GetTarget(), Troop(szTarget).m_hSelf) << szTarget;
+    }
+    Troop("Vanguard").SetEnable(false);
+    Run(60);
+    EXPECT_EQ(bowmen.GetTarget(), Troop("Hillmen").m_hSelf);
+    bowmen.RetreatToPoint(12000, 12000 - fAway / 2);
+    Run(500);
+    EXPECT_LT(bowmen.GetDistance({12000, 12000 - fAway / 2}), 20);
+    bowmen.MoveToPoint(12000, 12000 + fAway / 2);
+    Run(900);
+    EXPECT_LT(bowmen.GetDistance({12000, 12000 + fAway / 2}), 20);
+}
+
+/// They used to stop wherever they were when their troop had come near enough.
+TEST_F(Troops, ThatShootBringTheirMenAlong)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 AIDefEnd";
+    AddTroop("Bowmen", ARCHER, FRIENDS, 12000, 2000).nTroopAI = 1;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 16000);
+    Start();
+    Run(60 * 40);
+    EXPECT_EQ(Troop("Bowmen").m_State.nState, TROOP_RANGE_ATTACK);
+    EXPECT_LT(GetWidestGap(Troop("Bowmen")), 700);
+}
+
+TEST_F(Troops, OfGuardiansDefendTheHeroAndThemselves)
+{
+    constexpr int nFollow = 10000, nInfantry = 10;
+    m_Map.SetTroopAIScript("Greyford.vxs");
+    m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = m_Map.m_vecTroop[0].z0 = m_Map.m_vecTroop[0].z1 = 12000;
+    for (const bool bRange : {false, true}) {
+        m_Map.m_vecTroop.resize(1);
+        TWMapTroop& guardians = AddTroop("Guardians", bRange ? ARCHER : SPEARMAN, FRIENDS, 11000, 11000);
+        guardians.nColumns = 3;
+        guardians.nTroopAI = nFollow;
+        TWMapTroop& raiders = AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 15000);
+        raiders.nColumns = 3;
+        raiders.nTroopAI = nInfantry;
+        Start();
+        ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0))->m_nHP = 100000;
+        for (const CSmartPtr& hMan : Troop("Hillmen").m_UnitList)
+            ToUnit(hMan)->m_nHP = 20;
+        Run(60 * 40);
+        EXPECT_LE(Troop("Hillmen").GetLiveUnitCount(), 2) << (bRange ? "archers" : "spearmen");
+    }
+}
+
 TEST_F(Troops, LeaveWhenNoUnitLives)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
