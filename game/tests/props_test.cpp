@@ -419,14 +419,26 @@ TEST_F(Items, HealNobodyWhoIsDead)
     EXPECT_NE(ToObject(hItem), nullptr);
 }
 
+namespace {
+
+/// Stays where it is, and keeps its hits.
+class Target : public CQmGameObject
+{
+public:
+    using CQmGameObject::CQmGameObject;
+    void Process() override {}
+    void PostProcess() override {}
+};
+
+}
+
 TEST_F(Items, MissilesReachTheirTarget)
 {
-    AddTroop("Raiders", RAIDER, ENEMIES, 8000, 8000);
     Start();
-    Troop("Raiders").SetEnable(false);
-    const CSmartPtr hTarget = Troop("Raiders").GetUnit(0);
-    CQmGameObject& target = *ToUnit(hTarget);
-    target.m_Cross.m_Position.y = 1600;   // on a tower
+    CSmartPtr hTarget;
+    CQmGameObject& target = *Make<Target>(8000, 1600, 8000, &hTarget);   // on a tower
+    target.Initialize(RAIDER, ENEMIES, ENEMIES, {}, 1, 1);
+    World().AddUnitToGrid(hTarget);
     const D3DXVECTOR3 aim = target.m_Cross.GetPosition();
     const D3DXVECTOR3 starts[] = {{3000, 0, 0}, {-500, 130, 500}, {700, -1500, 0}, {0, 2000, 0}, {0, -1000, 0}, {2500, 900, -2500}};
     for (const D3DXVECTOR3& start : starts) {
