@@ -10,6 +10,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -202,30 +204,37 @@ struct Sight
         return fHigh;
     }
 
-    /// The angle, or a higher one under which the head of who stands at the aim is seen over a unit.
-    float LookOver(const CQmGameObject& unit, float fAngle) const
+    /// The angles under which a unit hides the head of who stands at the aim; empty when it stands aside.
+    std::pair<float, float> GetHidden(const CQmGameObject& unit) const
     {
         constexpr float fHead = 15, fNearest = 30, fHalfWidth = 40;
         const D3DXVECTOR3 place = unit.m_Cross.GetPosition() - vAim;
         const float fBefore = place.x * vSide.x + place.z * vSide.z, fBeside = std::abs(place.x * vSide.z - place.z * vSide.x);
-        const bool bHides = fBefore > fNearest && fBeside < fHalfWidth;
-        return bHides ? std::max(fAngle, std::atan2(place.y + unit.m_vBoxSize.y - fHead, fBefore)) : fAngle;
+        if (fBefore <= fNearest || fBeside >= fHalfWidth)
+            return {};
+        return {std::atan2(place.y, fBefore), std::atan2(place.y + unit.m_vBoxSize.y - fHead, fBefore)};
     }
 };
 
-/// The same for all who may stand before the target.
-float LookOverAll(const Sight& sight, float fAngle, const CSmartPtr& hTarget)
+/// The angle, or the next higher one under which nobody hides the target. Who stands on a tower is above the way that he would hide.
+float LookOverMen(const Sight& sight, float fAngle, const CSmartPtr& hTarget)
 {
     constexpr float fReach = 600;
     static std::vector<CSmartPtr> near;
+    static std::vector<std::pair<float, float>> hidden;
     near.clear();
+    hidden.clear();
     CQmWorld::GetInstance()->GetUnitsInRange(sight.vAim, fReach, near);
     for (const CSmartPtr& hUnit : near) {
         CQmGameObject& unit = *ToUnit(hUnit);
         const bool bTarget = hUnit == hTarget || unit.m_Horse == hTarget;
         if (!bTarget && unit.m_bEnable && !unit.IsDead() && unit.m_nUnitKind != UNIT_FLYING)
-            fAngle = sight.LookOver(unit, fAngle);
+            hidden.push_back(sight.GetHidden(unit));
     }
+    std::sort(hidden.begin(), hidden.end());
+    for (const auto& [fLow, fHigh] : hidden)
+        if (fLow <= fAngle && fLow < fHigh)
+            fAngle = std::max(fAngle, fHigh);
     return fAngle;
 }
 
@@ -236,12 +245,12 @@ float LookOverAll(const Sight& sight, float fAngle, const CSmartPtr& hTarget)
 D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& vAim)
 {
     constexpr float fShare = 0.1f, fShareOverMen = 0.05f, fFastestOverMen = 0.01f, fBeforeEye = 150;
-    const float fHighestOverMen = m_nLift > 0 ? 0.17f : 0.8f;   // what strikes far ahead stays in the picture
+    const float fHighestOverMen = m_nLift > 0 ? 0.35f : 0.8f;   // what strikes far ahead stays in the picture
     const D3DXVECTOR3 way = vPlace - vAim;
     const float fAside = std::max(std::hypot(way.x, way.z), 1.0f);
     const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way)};
     const float fChosen = std::atan2(way.y, fAside);
-    const float fOverMen = std::min(LookOverAll(sight, fChosen, m_hTarget), fHighestOverMen);
+    const float fOverMen = std::min(LookOverMen(sight, fChosen, m_hTarget), fHighestOverMen);
     m_fRiseOverMen += std::clamp((std::max(fOverMen - fChosen, 0.0f) - m_fRiseOverMen) * fShareOverMen, -fFastestOverMen, fFastestOverMen);
     const float fAngle = fChosen + m_fRiseOverMen, fClear = sight.Rise(fAngle, 0);
     m_fRise += (fClear - fAngle - m_fRise) * (m_bGlides ? fShare : 1);
@@ -252,6 +261,7 @@ D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXV
 void CQmCameraObject::Follow()
 {
     constexpr float fShoulders = 140, fSmoothStep = 20, fFieldOfView = 0.4f;
+    constexpr float fLevel = 0.17f, fTiltPerLift = 0.006f;   // while it looks ahead over men, he stands lower in the picture
     int nYaw = 0;
     bool bMoved = false;
     Turn(&nYaw, &bMoved);
@@ -286,7 +296,9 @@ void CQmCameraObject::Follow()
     CTwCross& frame = m_pEventCamera->GetWorkFrame();
     Place(frame, RiseIntoView(m_vSmoothEye, aim));
     m_bGlides = true;
-    frame.LookAt(aim, &UPWARDS);
+    const D3DXVECTOR3 way = frame.GetPosition() - aim;
+    const float fTilt = m_fDistance * std::clamp(way.y / m_fDistance - fLevel, 0.0f, m_nLift * fTiltPerLift);
+    frame.LookAt(aim + D3DXVECTOR3(0, fTilt, 0), &UPWARDS);
 }
 
 // Event cameras

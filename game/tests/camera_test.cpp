@@ -127,6 +127,38 @@ TEST_F(Camera, RisesOverWhoHidesHim)
     EXPECT_NEAR(getAngle(), fChosen, 0.01f);
 }
 
+/// Meteors strike far ahead while a man stands close behind him.
+TEST_F(Camera, SeesHimAndWhatStrikesFarAhead)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 9000, 9000);
+    Start();
+    Run(60);
+    CQmGameObject& man = *ToUnit(Troop("Company").GetUnit(0));
+    const D3DXVECTOR3 behind = Hero().m_Cross.GetPosition() + GetWay() * 0.1f;
+    for (int i = 0; i < 200; ++i) {
+        man.PlaceOnWorld(behind.x, behind.z);
+        Get().LookAhead();
+        Run(1);
+    }
+    constexpr float fHalfPicture = 0.2f, fGroundFarAhead = -0.1f;
+    EXPECT_GT(std::asin(GetWay().y / 1000), 0.24f);   // over the man's head
+    EXPECT_GT(std::asin(Get().m_Cross.m_ZVector.y) + fHalfPicture, fGroundFarAhead);
+}
+
+/// A slinger stands on the watchtower, high above the way from the camera to the hero.
+TEST_F(Camera, LooksBelowWhoStandsOnATower)
+{
+    StartGreyford();
+    const auto getAngle = [] { return std::asin(GetWay().y / Length(GetWay())); };
+    while (Get().IsEventControlled() || GetFrameCount() < 60)
+        Run(1);
+    const float fChosen = getAngle();
+    Hero().PlaceOnWorld(15710, 14650);
+    Get().SetTarget(Hero().GetHandle());
+    Run(100);
+    EXPECT_NEAR(getAngle(), fChosen, 0.1f);
+}
+
 TEST_F(Camera, GlidesBehindANewTarget)
 {
     Start();
