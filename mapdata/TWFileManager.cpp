@@ -151,19 +151,22 @@ void TWFileManager::SetString(int i, const char* szName)
         m_String[i] = szName;
 }
 
-void TWFileManager::SetBillboardTexture(const char* szName)
+int TWFileManager::GetBillboardBase(const char* szPage)
 {
     static constexpr struct
     {
         const char* szPage;
         int nFirstType;
     } pages[] = {{"tile_bb_fm.dds", 2900}, {"tile_bb_oc.dds", 2917}, {"tile_bb_gv.dds", 2921}, {"tile_bb_mp.dds", 2926}};
-    const std::string name = szName ? szName : "";
-    m_String[6] = name;
-    m_nBillboardBase = 0;
-    for (const auto& page : pages)
-        if (_stricmp(name.c_str(), page.szPage) == 0)
-            m_nBillboardBase = page.nFirstType;
+    const auto* pPage =
+        std::find_if(std::begin(pages), std::end(pages), [=](const auto& page) { return szPage && _stricmp(szPage, page.szPage) == 0; });
+    return pPage == std::end(pages) ? 0 : pPage->nFirstType;
+}
+
+void TWFileManager::SetBillboardTexture(const char* szName)
+{
+    m_String[6] = szName ? szName : "";
+    m_nBillboardBase = GetBillboardBase(szName);
 }
 
 void TWFileManager::BuildNavigation(NavigationMesh& mesh, std::vector<NAV_EVENT_INFO>& regions) const

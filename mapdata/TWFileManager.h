@@ -69,6 +69,8 @@ public:
     void SetEnvString5(const char* szName) { SetString(4, szName); }
     void SetLightMapTexture(const char* szName) { m_String[5] = szName ? szName : ""; }
     void SetBillboardTexture(const char* szName);   // also sets m_nBillboardBase
+    /// 0: a map with this page, or without one, keeps no billboards.
+    static int GetBillboardBase(const char* szPage);
     void ClearEnvString2() { m_String[1].clear(); }
     void ClearLightMapTexture() { m_String[5].clear(); }
 

@@ -36,3 +36,9 @@ enum TROOPTYPE
 // Prop types in this range are billboards.
 constexpr int FIRST_BILLBOARD_TYPE = 2900;
 constexpr int LAST_BILLBOARD_TYPE = 2930;
+
+// Where tools keep the sky, since props have the slots of their types.
+constexpr int SKY_TYPE = 2999;
+
+/// Whether no skin of a prop may have the number.
+constexpr bool IsReservedType(int nType) { return (nType >= FIRST_BILLBOARD_TYPE && nType <= LAST_BILLBOARD_TYPE) || nType == SKY_TYPE; }

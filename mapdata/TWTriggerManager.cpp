@@ -210,13 +210,21 @@ TRIGGER_REFERENCE FindNameReference(const char* szParam)
     return REFERENCE_NONE;
 }
 
+/// The list in which the parameter names a place.
+static TRIGGER_REFERENCE FindPlaceReference(const CTwTriggerItem& item, const TWTriggerDefaultData& param)
+{
+    if (param.m_nDefIndex == VARIABLE_DEFINITION)
+        return REFERENCE_VARIABLE;
+    const bool bTrigger =
+        dynamic_cast<const CTwTriggerAction*>(&item) && &param == &item.m_Params[0] &&
+        (item.m_nType == ACT_TRIGGER_ACTIVATE || item.m_nType == ACT_TRIGGER_DEACTIVATE || item.m_nType == ACT_TRIGGER_RESET);
+    return bTrigger ? REFERENCE_TRIGGER : REFERENCE_NONE;
+}
+
 bool TWTriggerManager::IsReference(TRIGGER_REFERENCE kind, const CTwTriggerItem& item, const TWTriggerDefaultData& param) const
 {
-    if (kind == REFERENCE_VARIABLE)
-        return param.IsInteger() && param.m_nDefIndex == VARIABLE_DEFINITION;
-    if (kind == REFERENCE_TRIGGER)
-        return param.IsInteger() && dynamic_cast<const CTwTriggerAction*>(&item) && &param == &item.m_Params[0] &&
-               (item.m_nType == ACT_TRIGGER_ACTIVATE || item.m_nType == ACT_TRIGGER_DEACTIVATE || item.m_nType == ACT_TRIGGER_RESET);
+    if (kind == REFERENCE_VARIABLE || kind == REFERENCE_TRIGGER)
+        return param.IsInteger() && FindPlaceReference(item, param) == kind;
     // Without the list of definitions any text may be a name.
     return param.IsString() && (m_ParamDefs.empty() || FindNameReference(GetParamName(param.m_nDefIndex)) == kind);
 }
@@ -266,6 +274,58 @@ int TWTriggerManager::RenameReferences(int nKind, const char* szOld, const char*
                 param.SetString(szNew);
         });
     return 1;
+}
+
+std::vector<std::string> TWTriggerManager::ListNames(TRIGGER_REFERENCE kind) const
+{
+    std::vector<std::string> names;
+    if (kind == REFERENCE_TRIGGER)
+        for (const auto& pTrigger : m_Triggers)
+            names.emplace_back(pTrigger->m_szName);
+    else
+        for (const auto& pVariable : m_Variables)
+            names.emplace_back(pVariable->GetName());
+    return names;
+}
+
+/// A place and what stands there, as far as a text parameter holds it.
+static std::string DescribePlace(int n, const std::string& name)
+{
+    char szText[TWTriggerDefaultData::MAX_TEXT + 1];
+    CopyText(szText, sizeof szText, (std::to_string(n) + ' ' + name).c_str());
+    return szText;
+}
+
+void TWTriggerManager::NameReferences(CTwTriggerItem& item) const
+{
+    for (TWTriggerDefaultData& param : item.m_Params) {
+        const TRIGGER_REFERENCE kind = FindPlaceReference(item, param);
+        if (kind == REFERENCE_NONE || !param.IsInteger())
+            continue;
+        const std::vector<std::string> names = ListNames(kind);
+        const int n = param.GetInt();
+        if (n < 0 || n >= int(names.size()))
+            continue;
+        param.SetType(TWTriggerDefaultData::TW_TG_TYPE_STRING);
+        param.SetString(DescribePlace(n, names[n]).c_str());
+    }
+}
+
+void TWTriggerManager::FindReferences(CTwTriggerItem& item) const
+{
+    for (TWTriggerDefaultData& param : item.m_Params) {
+        const TRIGGER_REFERENCE kind = FindPlaceReference(item, param);
+        if (kind == REFERENCE_NONE || !param.IsString())
+            continue;
+        const std::string place = param.GetString() ? param.GetString() : "";
+        const std::vector<std::string> names = ListNames(kind);
+        const int nOld = atoi(place.c_str());
+        const auto isMeant = [&](const std::string& name) { return DescribePlace(nOld, name) == place; };
+        const auto found = std::find_if(names.begin(), names.end(), isMeant);
+        const bool bStays = nOld >= 0 && nOld < int(names.size()) && isMeant(names[nOld]);   // others may have the same name
+        param.SetType(TWTriggerDefaultData::TW_TG_TYPE_INT);
+        param.SetInt(bStays ? nOld : found == names.end() ? -1 : int(found - names.begin()));
+    }
 }
 
 template <class Test>
@@ -482,6 +542,7 @@ static bool ParseDefinitionFile(const char* szFile, CTokenList& list)
 {
     CParser parser;
     parser.Initialize(true);
+    parser.SetCodePage(CTwLanguage::GetFileCodePage(szFile));
     if (!parser.ParseFile((GetCurrentFolder() + "\\data\\").c_str(), szFile, list))
         return false;
     if (parser.ProcessHeaders(list) && parser.ProcessMacros(list))
@@ -565,8 +626,9 @@ void TWTriggerManager::LoadCaptionFile()
         g_pfnMapReport("Programe cannot support language current OS.");
         return;
     }
+    const char* szFile = nLanguage == TwLANGUAGE_KOR ? "TWConditionActionList_KOR.txt" : "TWConditionActionList_JPN.txt";
     CTokenList list;
-    if (!ParseDefinitionFile(nLanguage == TwLANGUAGE_KOR ? "TWConditionActionList_KOR.txt" : "TWConditionActionList_JPN.txt", list))
+    if (!ParseDefinitionFile(szFile, list))
         return;
 
     enum
@@ -582,7 +644,8 @@ void TWTriggerManager::LoadCaptionFile()
             section = word == "START_CONDITIONS" ? CONDITIONS : word == "START_ACTIONS" ? ACTIONS : section;
             continue;
         }
-        const char* szText = token.GetString();
+        const std::string text = FromUtf8(ToUtf8(token.GetString(), CTwLanguage::GetFileCodePage(szFile)));   // as windows show it
+        const char* szText = text.c_str();
         if (word == "CAPTION") {
             if (section == CONDITIONS && !m_ConditionTemplates.empty())
                 m_ConditionTemplates.back()->SetCaption(szText);

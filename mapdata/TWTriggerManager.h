@@ -67,6 +67,11 @@ public:
     void ApplyEditCondition(CTwTriggerBase* pTrigger, int i);
     void ApplyEditAction(CTwTriggerBase* pTrigger, int i);
 
+    // For the clipboard: variables and triggers that an item knows by their places stand in it by their names, and back. Those that are
+    // not in the list become -1.
+    void NameReferences(CTwTriggerItem& item) const;
+    void FindReferences(CTwTriggerItem& item) const;
+
     // The sentence of the item's template, its slots unfilled.
     const char* FindSentence(const CTwTriggerItem& item) const;   // null: there is none
     void RefreshConditionText(CTwTriggerCondition* pCondition) const;
@@ -100,6 +105,7 @@ private:
     bool Parse(CTwDataStream& stream);
     void Write(CTwDataStream& stream);
     void RefreshAllTexts() const;
+    std::vector<std::string> ListNames(TRIGGER_REFERENCE kind) const;   // of triggers or variables
 
     bool IsReference(TRIGGER_REFERENCE kind, const CTwTriggerItem& item, const TWTriggerDefaultData& param) const;
     /// Calls the function with each parameter that refers to something of that kind, those of copied and edited items included.

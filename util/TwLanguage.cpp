@@ -30,16 +30,18 @@ const char* CTwLanguage::GetCode(int nIndex) { return IsLanguage(nIndex) ? LANGU
 
 int CTwLanguage::GetCodePage(int nIndex) { return IsLanguage(nIndex) ? LANGUAGES[nIndex].nCodePage : CP_KOREAN; }
 
-int CTwLanguage::GetFileCodePage(const char* szPath)
+int CTwLanguage::GetFileLanguage(const char* szPath)
 {
     const std::string_view path = szPath;
     const size_t nCode = path.rfind('_');
     if (nCode != path.npos)
-        for (const auto& language : LANGUAGES)
-            if (path.size() == nCode + sizeof "_KOR.txt" - 1 && _strnicmp(szPath + nCode + 1, language.szCode, 3) == 0)
-                return language.nCodePage;
-    return CP_KOREAN;
+        for (int i = 0; i < MAX_LANGAUGES; ++i)
+            if (path.size() == nCode + sizeof "_KOR.txt" - 1 && _strnicmp(szPath + nCode + 1, LANGUAGES[i].szCode, 3) == 0)
+                return i;
+    return -1;
 }
+
+int CTwLanguage::GetFileCodePage(const char* szPath) { return GetCodePage(GetFileLanguage(szPath)); }
 
 bool IsUtf8(std::string_view text)
 {

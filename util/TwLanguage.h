@@ -29,6 +29,8 @@ public:
 
     static const char* GetCode(int nIndex);
     static int GetCodePage(int nIndex);
+    /// Of a text file whose name ends in "_KOR.txt" or another language's code; -1: none.
+    static int GetFileLanguage(const char* szPath);
     /// The code page of a text file whose name ends in "_KOR.txt" or another language's code; 949 for other names.
     static int GetFileCodePage(const char* szPath);
 

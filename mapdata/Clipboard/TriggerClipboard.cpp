@@ -60,14 +60,38 @@ static void Paste(UINT nFormat, TWOwnedList<T>& list)
     CloseClipboard();
 }
 
+/// Items know variables by name while they are in the clipboard: another map may have them in another order.
+template <class T>
+static void CopyItems(UINT nFormat, const TWOwnedList<T>& list, const std::vector<int>& positions, const TWTriggerManager* pManager)
+{
+    TWOwnedList<T> items;
+    std::vector<int> all;
+    for (const int i : positions) {
+        all.push_back(int(items.size()));
+        items.emplace_back(new T)->CopyFrom(*list[i]);
+        if (pManager)
+            pManager->NameReferences(*items.back());
+    }
+    Copy(nFormat, items, all);
+}
+
+template <class T>
+static void PasteItems(UINT nFormat, TWOwnedList<T>& list, const TWTriggerManager* pManager)
+{
+    const size_t nFirst = list.size();
+    Paste(nFormat, list);
+    for (size_t i = nFirst; pManager && i < list.size(); ++i)
+        pManager->FindReferences(*list[i]);
+}
+
 void TriggerClipboard::CopyConditions(const CTwTriggerBase* pTrigger, const std::vector<int>& positions)
 {
-    Copy(m_nConditionFormat, pTrigger->m_Conditions, positions);
+    CopyItems(m_nConditionFormat, pTrigger->m_Conditions, positions, m_pManager);
 }
 
 void TriggerClipboard::CopyActions(const CTwTriggerBase* pTrigger, const std::vector<int>& positions)
 {
-    Copy(m_nActionFormat, pTrigger->m_Actions, positions);
+    CopyItems(m_nActionFormat, pTrigger->m_Actions, positions, m_pManager);
 }
 
 void TriggerClipboard::CopyVariables(const std::vector<int>& positions)
@@ -76,8 +100,8 @@ void TriggerClipboard::CopyVariables(const std::vector<int>& positions)
         Copy(m_nVariableFormat, m_pManager->m_Variables, positions);
 }
 
-void TriggerClipboard::PasteConditions(TWOwnedList<CTwTriggerCondition>& list) { Paste(m_nConditionFormat, list); }
+void TriggerClipboard::PasteConditions(TWOwnedList<CTwTriggerCondition>& list) { PasteItems(m_nConditionFormat, list, m_pManager); }
 
-void TriggerClipboard::PasteActions(TWOwnedList<CTwTriggerAction>& list) { Paste(m_nActionFormat, list); }
+void TriggerClipboard::PasteActions(TWOwnedList<CTwTriggerAction>& list) { PasteItems(m_nActionFormat, list, m_pManager); }
 
 void TriggerClipboard::PasteVariables(TWOwnedList<CTwTriggerVariable>& list) { Paste(m_nVariableFormat, list); }

@@ -10,7 +10,7 @@ class TriggerClipboard
 public:
     TriggerClipboard();
 
-    void SetManager(TWTriggerManager* pManager) { m_pManager = pManager; }   // whose variables are copied
+    void SetManager(TWTriggerManager* pManager) { m_pManager = pManager; }   // whose variables are copied, and named by items
 
     void CopyConditions(const CTwTriggerBase* pTrigger, const std::vector<int>& positions);
     void CopyActions(const CTwTriggerBase* pTrigger, const std::vector<int>& positions);

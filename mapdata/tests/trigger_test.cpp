@@ -380,3 +380,16 @@ TEST(TriggerBlocks, CarryTextsAndRefuseDamage)
     ForEachDamage(block, 2000, [](const Bytes& damaged) { CTwTriggerAction().FromBlock(damaged.data(), damaged.size()); });
     EXPECT_EQ(pasted.FromBlock(block.data(), block.size() - 1), 0);
 }
+
+TEST_F(Triggers, JapaneseSentencesAreShownAsTheyAre)
+{
+    constexpr const char* szSentence = "リーダー[TroopID]";   // in their file the second byte of a letter is a bracket
+    Write("data/TWConditionActionList_JPN.txt",
+          "START_CONDITIONS CON_VAR \"" + FromUtf8(ToUtf8(szSentence), CP_JAPANESE) + "\" START_ACTIONS\n");
+    setenv("TARNWELL_LANGUAGE", "JPN", 1);
+    const TWTriggerManager manager(true);
+    unsetenv("TARNWELL_LANGUAGE");
+    ASSERT_EQ(manager.m_ConditionTemplates.size(), 1u);
+    EXPECT_STREQ(manager.m_ConditionTemplates[0]->m_szText, szSentence);
+    EXPECT_EQ(manager.m_ConditionTemplates[0]->m_Params.size(), 1u);
+}

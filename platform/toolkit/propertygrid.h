@@ -110,6 +110,7 @@ private:
 
 /// One number or several, with one of those signs after each but the last.
 bool IsNumbers(const char* szText, const char* szBetween = "");
+bool IsWholeNumber(const char* szText);
 
 class CXTPPropertyGridItemNumber : public CXTPPropertyGridItem
 {

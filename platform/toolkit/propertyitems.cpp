@@ -153,6 +153,8 @@ bool IsNumbers(const char* szText, const char* szBetween)
     }
 }
 
+bool IsWholeNumber(const char* szText) { return IsNumbers(szText) && strtod(szText, nullptr) == double(strtoll(szText, nullptr, 10)); }
+
 CXTPPropertyGridItemNumber::CXTPPropertyGridItemNumber(const char* szCaption, int nValue, int* pBound)
     : CXTPPropertyGridItem(szCaption), m_pNumber(pBound)
 {
@@ -173,7 +175,7 @@ void CXTPPropertyGridItemNumber::SetValue(const char* szValue)
     SetNumber(int(std::clamp<long long>(nValue, INT32_MIN, INT32_MAX)));
 }
 
-bool CXTPPropertyGridItemNumber::IsValue(const char* szText) const { return IsNumbers(szText); }
+bool CXTPPropertyGridItemNumber::IsValue(const char* szText) const { return IsWholeNumber(szText); }
 
 CXTPPropertyGridItemDouble::CXTPPropertyGridItemDouble(const char* szCaption, double fValue, const char* szFormat, double* pBound)
     : CXTPPropertyGridItem(szCaption), m_strFormat(szFormat ? szFormat : "%0.6f"), m_pDouble(pBound)

@@ -133,6 +133,10 @@ bool CTWEasyPropManagerDoc::PrepareBufferIndex(const PropSkinInfo& skin, int nNe
     };
     if (nNew == nOld)
         return true;
+    if (IsReservedType(nNew)) {
+        AfxMessageBox(('[' + std::to_string(nNew) + "] The map tool needs this number itself.").c_str(), MB_ICONWARNING);
+        return false;
+    }
     if (findOther(nNew)) {
         AfxMessageBox(('[' + std::to_string(nNew) + "] Buffer에 다른 Skin이 이미 등록되어 있습니다.").c_str(), MB_ICONWARNING);
         return false;
@@ -169,7 +173,7 @@ int CTWEasyPropManagerDoc::FindFreeBufferIndex(int nFrom, int nTo) const
     if (nFrom == 0 && nTo == 0)
         nTo = BUFFER_COUNT;
     for (int i = std::max(nFrom, 1); i < std::min(nTo, BUFFER_COUNT); ++i) {
-        if (!m_BufferMap.contains(i))
+        if (!m_BufferMap.contains(i) && !IsReservedType(i))
             return i;
     }
     return -1;

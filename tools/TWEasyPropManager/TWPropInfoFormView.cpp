@@ -106,7 +106,8 @@ void CTWPropInfoFormView::DoDataExchange(CDataExchange* pDX)
     DDX_CBIndex(pDX, IDC_ATTR_TYPE, m_nAttrType);
 }
 
-static bool IsBufferIndex(int n) { return n >= -1 && n < CTWEasyPropManagerDoc::BUFFER_COUNT; }
+/// Skin lists give 0 back as none.
+static bool IsBufferIndex(int n) { return n == -1 || (n > 0 && n < CTWEasyPropManagerDoc::BUFFER_COUNT); }
 
 bool CTWPropInfoFormView::ReadFields()
 {
@@ -114,7 +115,11 @@ bool CTWPropInfoFormView::ReadFields()
         return false;
     if (!IsBufferIndex(m_Fields.nBufferIndex) || !IsBufferIndex(m_Fields.nLinkID)) {
         const CString strLast = std::to_string(CTWEasyPropManagerDoc::BUFFER_COUNT - 1);
-        AfxMessageBox(("Buffer index: -1 ~ " + strLast).c_str(), MB_ICONWARNING);
+        AfxMessageBox(("Buffer index: 1 ~ " + strLast + ", -1").c_str(), MB_ICONWARNING);
+        return false;
+    }
+    if (m_Fields.nFxIndex == 0) {
+        AfxMessageBox("FX index: 1 ~, -1", MB_ICONWARNING);
         return false;
     }
     for (const std::string& name : m_Fields.strFxName)

@@ -93,11 +93,14 @@ int CTWPropManTreeCtrl::Read(const TWSkinList& list)
         if (pSkin->nBufferIndex != -1 && !doc.RegisterBufferIndex(pSkin->nBufferIndex, pSkin->strSkinName))
             strTaken += '[' + std::to_string(pSkin->nBufferIndex) + "] Buffer에 다른 Skin이 이미 등록되어 있습니다. '" +
                         pSkin->strSkinName + "'의 index를 변경해 주십시요.\r\n";
+        if (IsReservedType(pSkin->nBufferIndex))
+            strTaken += '[' + std::to_string(pSkin->nBufferIndex) + "] The map tool needs this number itself. '" + pSkin->strSkinName +
+                        "'의 index를 변경해 주십시요.\r\n";
     }
     for (HTREEITEM hItem = GetRootItem(); hItem; hItem = GetNextSiblingItem(hItem))
         Expand(hItem, TVE_EXPAND);
-    m_bFilling = false;
     UpdateRegistered();
+    m_bFilling = false;
     if (!strTaken.empty())
         AfxMessageBox(strTaken.c_str(), MB_OK | MB_ICONWARNING);
     if (nMissing > 0)
@@ -156,7 +159,9 @@ void CTWPropManTreeCtrl::UpdateRegistered()
         if (bBefore && !bInTree) {
             skin.strGroupName.clear();
             doc.ReleaseBufferIndex(skin.nBufferIndex);
-        } else if (!bBefore && bInTree && skin.nBufferIndex != -1) {
+        } else if (!bBefore && bInTree && skin.nBufferIndex != -1 && !doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName) &&
+                   !m_bFilling) {
+            skin.nBufferIndex = doc.FindFreeBufferIndex(0, 0);   // another skin got the number while this one was away
             doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName);
         }
     }
@@ -264,6 +269,15 @@ void CTWPropManTreeCtrl::OnRegisterSkins()
     });
     if (!GetDoc().ConfirmRemoval(leaving))
         return;
+    constexpr size_t nLongest = sizeof TWSkinListLine::szName - 1;
+    CString strLong;
+    std::erase_if(dialog.m_Skins, [&](int nSkin) {
+        const CString& strName = GetDoc().GetSkin(nSkin)->strSkinName;
+        strLong += strName.size() > nLongest ? strName + '\n' : "";
+        return strName.size() > nLongest;
+    });
+    if (!strLong.empty())
+        AfxMessageBox((strLong + "\nSkin lists hold names of 63 letters, or 31 Korean ones.").c_str(), MB_ICONWARNING);
     m_bFilling = true;
     for (HTREEITEM hItem = GetChildItem(hGroup); hItem;) {
         const HTREEITEM hNext = GetNextSiblingItem(hItem);

@@ -144,21 +144,22 @@ bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
     }
     if (bTextLocked)
         AfxMessageBox("Didn't save trigger Text file as read only", MB_ICONWARNING);
+    SetPathName(szPath);   // the lists of triggers go by it
     SetModifiedFlag(false);
     CMainFrame::Get()->RefreshPropertyItem(ITEM_BLEND_TEXTURE);
     UpdateAllViews(nullptr, HINT_TRIGGERS);
     return true;
 }
 
-/// The blend texture lies beside its map and has the map's name. false: that is too long, which the user was told.
+/// The blend texture lies beside its map and has the map's name. false: that is too long for the game, which the user was told.
 bool CTWMapToolDoc::SetBlendName(const char* szPath)
 {
-    const CString strName = WithoutExtension(TwGetFileName(szPath)) + ".dds";
-    constexpr size_t nLongest = sizeof m_Map.m_szLayer[5] - 1;
+    const CString strName = WithoutExtension(TwGetFileName(szPath));
+    constexpr size_t nLongest = 63 - sizeof(".twmap") + 1;   // in the game
     if (strName.size() > nLongest)
         return ReportFile(szPath, "The file cannot be saved.",
-                          "The name is too long for the blend texture that belongs to it: at most 59 letters, or 29 Korean ones.");
-    strcpy(m_Map.m_szLayer[5], strName.c_str());
+                          "The game does not know maps of so long a name: it has at most 57 letters, or 28 Korean ones.");
+    strcpy(m_Map.m_szLayer[5], (strName + ".dds").c_str());
     return true;
 }
 

@@ -78,8 +78,9 @@ public:
     // Props
     bool PlaceProps(const D3DXVECTOR3& point);
     bool PlaceBillboards(const D3DXVECTOR3& point);
-    void EraseFootprints();     // of the selected props; the others keep theirs
-    void RestoreFootprints();   // as before the edit that goes on
+    bool ConfirmLostBillboards() const;   // before the map loses the name of their texture
+    void EraseFootprints();               // of the selected props; the others keep theirs
+    void RestoreFootprints();             // as before the edit that goes on
     void StampFootprints() { StampFootprints(m_Props.GetSelection()); }
     void StampFootprints(const std::vector<CTwMapProp*>& props);
     void ReplaceSkin();   // two selected props by one of a kind that the user chooses

@@ -214,6 +214,11 @@ bool CTWMapToolDoc::PlaceProps(const D3DXVECTOR3& point)
 /// A map without a page of billboards gets that of the first one, which could not be seen otherwise.
 bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& point)
 {
+    const char* szPage = m_Map.GetBillboardTexture();
+    if (!TWFileManager::GetBillboardBase(szPage ? szPage : m_Props.GetPageOfCurrentKind())) {
+        AfxMessageBox("Maps keep no billboards of this texture.", MB_ICONWARNING);
+        return false;
+    }
     if (m_Props.PlaceBillboards(point) == 0)
         return false;
     if (!m_Map.GetBillboardTexture()) {

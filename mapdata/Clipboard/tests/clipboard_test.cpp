@@ -1,4 +1,5 @@
 #include "TWTriggerManager.h"
+#include "TWTriggerTypes.h"
 #include "TriggerClipboard.h"
 #include "guitest.h"
 
@@ -66,5 +67,55 @@ TEST(TriggerClipboard, CarriesItemsToOtherTriggers)
         clipboard.PasteVariables(manager.m_Variables);
         ASSERT_EQ(manager.m_Variables.size(), 2u);
         EXPECT_STREQ(manager.m_Variables[1]->GetName(), "Ford");
+    });
+}
+
+TEST(TriggerClipboard, ItemsKeepTheirVariablesAndTriggersByName)
+{
+    GuiProgram program;
+    program.Main();
+    program.Run([] {
+        const auto number = [](int n, int nDefinition) {
+            TWTriggerDefaultData value;
+            value.SetType(TWTriggerDefaultData::TW_TG_TYPE_INT);
+            value.SetInt(n);
+            value.m_nDefIndex = nDefinition;
+            return value;
+        };
+        const auto fill = [](TWTriggerManager& manager, const std::vector<std::string>& names) {
+            for (const std::string& name : names) {
+                TWTriggerDefaultData value;
+                value.SetType(TWTriggerDefaultData::TW_TG_TYPE_STRING);
+                value.SetString(name.c_str());
+                manager.m_Variables.emplace_back(new CTwTriggerVariable)->AddValue(value);
+                manager.AddTrigger(name.c_str());
+            }
+        };
+        TWTriggerManager here(false), there(false);
+        fill(here, {"Ford", "Hill", "Hill", "Camp"});
+        fill(there, {"Hill", "Camp", "Hill", "길 [2]"});
+        TriggerClipboard clipboard;
+        const struct
+        {
+            int nHere, nThere;
+        } cases[] = {{0, -1}, {1, 0}, {2, 2}, {3, 1}, {-1, -1}};
+        for (const auto& c : cases) {
+            CTwTrigger from, to;
+            CTwTriggerAction action;
+            action.m_nType = ACT_TRIGGER_ACTIVATE;
+            action.AddParam(number(c.nHere, -1));
+            action.AddParam(number(c.nHere, VARIABLE_DEFINITION));
+            action.AddParam(number(c.nHere, COMPARE_DEFINITION));
+            from.AddAction(action);
+            clipboard.SetManager(&here);
+            clipboard.CopyActions(&from, {0});
+            clipboard.SetManager(&there);
+            clipboard.PasteActions(to.m_Actions);
+            ASSERT_EQ(to.m_Actions.size(), 1u);
+            const std::vector<TWTriggerDefaultData>& params = to.m_Actions[0]->m_Params;
+            EXPECT_EQ(params[0].GetInt(), c.nThere) << c.nHere;
+            EXPECT_EQ(params[1].GetInt(), c.nThere) << c.nHere;
+            EXPECT_EQ(params[2].GetInt(), c.nHere);
+        }
     });
 }

@@ -2,10 +2,9 @@
 #include "3ddevice.h"
 #include "TWEnvironment.h"
 #include "twcamera.h"
+#include "TWMapTypes.h"
 #include "twfolder.h"
 #include "twobjectmessages.h"
-
-static constexpr int SKY_SKIN = 2999;   // props have the slots of their type ids
 
 bool SetEngineWindow(HWND hWnd, int nWidth, int nHeight)
 {
@@ -15,11 +14,11 @@ bool SetEngineWindow(HWND hWnd, int nWidth, int nHeight)
 
 int CreateSky(const char* szSkin)
 {
-    Kernel().DestroySkin(SKY_SKIN);
+    Kernel().DestroySkin(SKY_TYPE);
     if (!szSkin)
         return -1;
     const CTwFolder folder("Data", "Sky");
-    return Kernel().LoadSkin(SKY_SKIN, szSkin) == SKY_SKIN ? Kernel().CreateSkyBoxObjectFromSkin(SKY_SKIN) : -1;
+    return Kernel().LoadSkin(SKY_TYPE, szSkin) == SKY_TYPE ? Kernel().CreateSkyBoxObjectFromSkin(SKY_TYPE) : -1;
 }
 
 void SetIntensities(const TWEnvironment& environment)

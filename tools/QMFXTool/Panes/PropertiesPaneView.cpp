@@ -1,4 +1,5 @@
 #include "PropertiesPaneView.h"
+#include "CustomItems.h"
 #include "FXPropertyHost.h"
 #include "NotifyingControls.h"
 #include "PropertyGridItemVector.h"
@@ -35,6 +36,8 @@ static CXTPPropertyGridItem* MakeGridItem(CFXPropertyItem& item)
     switch (item.m_nKind) {
     case FXITEM_NUMBER:
         return new CXTPPropertyGridItemNumber(szName, item.m_nValue, &item.m_nValue);
+    case FXITEM_FLOAT:
+        return new CCustomItemReal(szName, item.GetText().c_str());
     case FXITEM_VECTOR:
         return new CXTPPropertyGridItemVector(szName, item.m_Vector[0], item.m_Vector[1], item.m_Vector[2], item.m_Vector);
     case FXITEM_COLOR:

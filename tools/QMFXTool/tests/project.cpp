@@ -83,9 +83,9 @@ TEST_F(EffectTool, FilesThatFailAreNamedAndCostNothing)
         expectBox(GetPath("cut.fxw"));
     }
     std::filesystem::create_directory(ToLinuxPath(GetPath("folder.fxw").c_str()));
-    for (const UINT nCommand : {UINT{ID_FILE_SAVE_AS}, UINT{ID_EXPORT}}) {
-        Choose(nCommand, GetPath("none\\new.fxw"));
-        expectBox(GetPath("none\\new.fxw"));
+    for (const auto& [nCommand, szFile] : {std::pair{UINT{ID_FILE_SAVE_AS}, "none\\new.fxw"}, {UINT{ID_EXPORT}, "none\\new.tfx"}}) {
+        Choose(nCommand, GetPath(szFile));
+        expectBox(GetPath(szFile));
     }
 }
 

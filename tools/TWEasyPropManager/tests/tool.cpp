@@ -151,8 +151,8 @@ TEST_F(PropTool, LinksAModelThatCameLaterToItsPieces)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());   // nothing was typed that it could ask about
     SaveList("Changed.txt");
     const CString strList = ReadBytes(GetPath("Changed.txt"));
-    EXPECT_NE(strList.find("22,통 1.skin,0,0,0.000000,1,0,0,0,-1,23,"), CString::npos) << strList;
-    EXPECT_NE(strList.find("23,통 1_BR.skin,0,0,0.000000,0,0,0,0,-1,22,"), CString::npos) << strList;
+    EXPECT_NE(strList.find("23,통 1.skin,0,0,0.000000,1,0,0,0,-1,24,"), CString::npos) << strList;
+    EXPECT_NE(strList.find("24,통 1_BR.skin,0,0,0.000000,0,0,0,0,-1,23,"), CString::npos) << strList;
     program.Boxes();
 }
 
@@ -179,7 +179,7 @@ TEST_F(PropTool, RegroupsPropsAndKeepsTheirValues)
     program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_DELETE_GROUP); });
     program.Boxes();
     SaveList("Fewer.txt");
-    EXPECT_EQ(ReadBytes(GetPath("Fewer.txt")).substr(0, 4), "18\r\n");   // three skins have gone with their group
+    EXPECT_EQ(ReadBytes(GetPath("Fewer.txt")).substr(0, 4), "19\r\n");   // three skins have gone with their group
     EXPECT_NE(ReadBytes(program.GetFolder() + "\\UnusedProps.txt").find("Banner.skin"), CString::npos);
     EXPECT_EQ(program.Run([] { return CTWEasyPropManagerDoc::Get()->FindFreeBufferIndex(0, 0); }), 8);   // the fence's
     program.Boxes();
@@ -214,7 +214,7 @@ TEST_F(PropTool, ChangesValuesInTheFormAndInTheList)
     setField(IDC_SHADOW_TYPE, "2");
     setField(IDC_BUFFER_INDEX, "3000");   // the engine has fewer slots
     program.Run([=] { ClickButton(GetDlgItem(hForm, IDC_APPLY)); });
-    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Buffer index: -1 ~ 2999"});
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Buffer index: 1 ~ 2999, -1"});
     setField(IDC_BUFFER_INDEX, "15");
     setField(IDC_FX_NAME0, "불꽃.tfx");
     ClickRow("Tent.skin");   // without a click on the button
@@ -391,4 +391,40 @@ TEST_F(PropTool, OpeningAndClosingWritesNothing)
     m_pProgram->Run(
         [] { CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false); });   // a file that was opened with the list counts as changed
     ExpectNothingWritten(*m_pProgram, Drive("").c_str());
+}
+
+TEST_F(PropTool, NumbersBelongToOneSkin)
+{
+    GuiProgram& program = *m_pProgram;
+    const auto getNumber = [&](const char* szSkin) {
+        return program.Run([=] { return CTWEasyPropManagerDoc::Get()->FindSkin(szSkin)->nBufferIndex; });
+    };
+    program.Run([] {
+        const CTWEasyPropManagerDoc& doc = *CTWEasyPropManagerDoc::Get();
+        EXPECT_EQ(doc.FindFreeBufferIndex(2899, 3000), 2899);
+        EXPECT_EQ(doc.FindFreeBufferIndex(2900, 3000), 2931);   // billboards have those between
+        EXPECT_EQ(doc.FindFreeBufferIndex(2999, 3000), -1);
+    });
+
+    // A skin leaves its group, another one gets its number, and it comes back.
+    const auto move = [&](UINT nFrom, UINT nButton) {
+        ClickRow("Camp");
+        program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_REGISTER_SKINS); });
+        const HWND hDialog = program.Top("Skin List"), hList = program.Child(hDialog, nFrom);
+        const RECT row = program.Run([=] { return GetListBoxItemRect(hList, FindListBoxText(hList, -1, "Fence.skin", true)); });
+        program.Click(hList, row.left + 5, row.top + 5);
+        program.Run([=] { ClickButton(GetDlgItem(hDialog, nButton)); });
+        program.Key(VK_RETURN);
+    };
+    const int nNumber = getNumber("Fence.skin");
+    move(IDC_GROUP_SKINS, IDC_REMOVE);
+    program.Run([=] {
+        CTWEasyPropManagerDoc& doc = *CTWEasyPropManagerDoc::Get();
+        doc.FindSkin("Tent.skin")->nBufferIndex = doc.FindFreeBufferIndex(0, 0);
+        EXPECT_TRUE(doc.RegisterBufferIndex(nNumber, "Tent.skin"));
+    });
+    move(IDC_FREE_SKINS, IDC_ADD);
+    EXPECT_EQ(getNumber("Tent.skin"), nNumber);
+    EXPECT_NE(getNumber("Fence.skin"), nNumber);
+    EXPECT_GT(getNumber("Fence.skin"), 0);
 }

@@ -16,7 +16,6 @@ namespace {
 
 constexpr float NEAR_PLANE = 100;
 constexpr int QUARTER_TURN = 256, HALF_TURN = 512;
-constexpr int UNIT_MARKER_SKIN = 2998;   // props have the slots of their type ids
 constexpr int BLEND_SIZE = 512;
 constexpr const char* FIRST_BLEND = "Blend.dds";
 
@@ -78,7 +77,8 @@ void CTwMapScene::Release()
     Kernel().DeleteAllObjects();
     m_nCamera = m_nLight = m_nSky = m_nUnitMarker = -1;
     CreateSky(nullptr);
-    Kernel().DestroySkin(UNIT_MARKER_SKIN);
+    if (m_nMarkerSkin != -1)
+        Kernel().DestroySkin(std::exchange(m_nMarkerSkin, -1));
 }
 
 bool CTwMapScene::LoadBlendTexture(const char* szFolder)
@@ -141,9 +141,11 @@ void CTwMapScene::CreateCameraAndLight()
 void CTwMapScene::CreateUnitMarker()
 {
     const CTwFolder folder("data", "char", "C_LS_SL1");
-    Kernel().DestroySkin(UNIT_MARKER_SKIN);
-    Kernel().LoadOwnSkin(UNIT_MARKER_SKIN, "C_LS_SL11_A.skin");
-    m_nUnitMarker = Kernel().CreateStaticObjectFromSkin(UNIT_MARKER_SKIN);
+    if (m_nMarkerSkin == -1)
+        m_nMarkerSkin = m_Content.m_Props.FindFreeType();
+    Kernel().DestroySkin(m_nMarkerSkin);
+    Kernel().LoadOwnSkin(m_nMarkerSkin, "C_LS_SL11_A.skin");
+    m_nUnitMarker = Kernel().CreateStaticObjectFromSkin(m_nMarkerSkin);
     m_UnitMarker.Reset();
     m_UnitMarker.RotateYaw(HALF_TURN);
 }

@@ -83,6 +83,7 @@ private:
     HWND m_hWnd = nullptr;
     SIZE m_ViewSize = {0, 0};
     int m_nCamera = -1, m_nLight = -1, m_nSky = -1, m_nUnitMarker = -1;
+    int m_nMarkerSkin = -1;   // its number; props have others
     CTwCross m_UnitMarker;
     D3DXVECTOR3 m_vCursor{0, 0, 0};
 };

@@ -119,6 +119,18 @@ void TWPropManager::ReadBillboardPages(const std::string& folder)
     }
 }
 
+int TWPropManager::FindFreeType() const
+{
+    const auto isTaken = [this](int nType) {
+        return IsReservedType(nType) ||
+               std::any_of(m_Kinds.begin(), m_Kinds.end(), [=](const CTwPropSkinEntry& kind) { return kind.Line.nBufferIndex == nType; });
+    };
+    int nType = SKY_TYPE - 1;
+    while (nType > 0 && isTaken(nType))
+        --nType;
+    return nType;
+}
+
 CTwPropSkinEntry* TWPropManager::FindKind(int nTypeID)
 {
     for (CTwPropSkinEntry& kind : m_Kinds) {

@@ -51,6 +51,7 @@ public:
     void ReadKinds(const std::string& folder);
     const TWSkinList& GetSkinList() const { return m_SkinList; }
     /// Null: no such kind, or its skin cannot be loaded.
+    int FindFreeType() const;   // the highest that no kind of prop has
     CTwPropSkinEntry* FindKind(int nTypeID);
     /// The kind to place, shown at the mouse; -1: none. false: the user was told that there is no such kind.
     bool SelectKind(int nTypeID);

@@ -3,6 +3,7 @@
 #include "MainFrm.h"
 #include "TWMapTool.h"
 #include "TWMapToolDoc.h"
+#include "TwLanguage.h"
 #include "d3dx9image.h"
 #include "propertyids.h"
 #include "twfileio.h"
@@ -252,7 +253,15 @@ std::vector<Binding> MakeBindings()
         MapFile(ITEM_TEXTS, &Map::GetTextTableName, &Map::SetTextTableName),
         MapFile(ITEM_CAMERAS, &Map::GetEnvString5, &Map::SetEnvString5),
         MapFile(ITEM_LIGHT_MAP, &Map::GetLightMapTexture, &Map::SetLightMapTexture, reloadLightMap),
-        MapFile(ITEM_BILLBOARD_TEXTURE, &Map::GetBillboardTexture, &Map::SetBillboardTexture, [](Doc& doc) { doc.m_Scene.LoadBillboards(); doc.InvalidateEditView(); }),
+        {ITEM_BILLBOARD_TEXTURE, [](Doc& doc, Grid& grid) { const char* szName = doc.m_Map.GetBillboardTexture(); SetGridItemText(grid, ITEM_BILLBOARD_TEXTURE, szName ? szName : ""); },
+                [](Doc& doc, const Value& value) {
+                    if (!value.strText.empty() || doc.ConfirmLostBillboards()) {
+                        doc.m_Map.SetBillboardTexture(value.strText.c_str());
+                        doc.m_Scene.LoadBillboards();
+                        doc.InvalidateEditView();
+                    }
+                    ShowAgain(ITEM_BILLBOARD_TEXTURE);
+                }},
         Layer(0), Layer(1), Layer(2), Layer(3), Layer(4), Layer(5),
 
         BrushStrength(ITEM_HEIGHT_STRENGTH), BrushStrength(ITEM_BRUSH_STRENGTH),
@@ -372,7 +381,9 @@ struct FileRow
     const char* szExtension;
     const char* szFolder;    // where such files lie, and where they are looked for
     bool bChecked = false;   // a file that cannot be read is refused
+    int nLongest = 0;        // bytes that the map holds; 0: any
 };
+constexpr int LONGEST_LAYER = sizeof TWFileManager::m_szLayer[0] - 1;
 constexpr FileRow FILES[] = {
     {ITEM_SKY, "skin", "Data\\Sky\\", true},
     {ITEM_SECOND_FILE, "dds", "Data\\"},
@@ -381,12 +392,12 @@ constexpr FileRow FILES[] = {
     {ITEM_CAMERAS, "cam", "Data\\"},
     {ITEM_LIGHT_MAP, "dds", MAP_FOLDER},
     {ITEM_BILLBOARD_TEXTURE, "dds", "Data\\Prop\\", true},
-    {ITEM_LAYER, "dds", "Data\\Map\\", true},
-    {ITEM_LAYER + 1, "dds", "Data\\Map\\", true},
-    {ITEM_LAYER + 2, "dds", "Data\\Map\\", true},
-    {ITEM_LAYER + 3, "dds", "Data\\Map\\", true},
-    {ITEM_LAYER + 4, "dds", "Data\\Map\\", true},
-    {ITEM_BLEND_TEXTURE, "dds", MAP_FOLDER},
+    {ITEM_LAYER, "dds", "Data\\Map\\", true, LONGEST_LAYER},
+    {ITEM_LAYER + 1, "dds", "Data\\Map\\", true, LONGEST_LAYER},
+    {ITEM_LAYER + 2, "dds", "Data\\Map\\", true, LONGEST_LAYER},
+    {ITEM_LAYER + 3, "dds", "Data\\Map\\", true, LONGEST_LAYER},
+    {ITEM_LAYER + 4, "dds", "Data\\Map\\", true, LONGEST_LAYER},
+    {ITEM_BLEND_TEXTURE, "dds", MAP_FOLDER, false, LONGEST_LAYER},
 };
 
 const FileRow* FindFileRow(UINT nID)
@@ -402,11 +413,24 @@ CString GetFolder(const FileRow& row)
     return !strMap.empty() ? strMap : strStart + '\\' + (*row.szFolder ? row.szFolder : "Data\\Map\\");
 }
 
+/// The game puts the code of its own language in place of the one before the name's only point.
+bool IsTextTable(const CString& strName)
+{
+    return CTwLanguage::GetFileLanguage(strName.c_str()) != -1 && strName.find('.') == strName.size() - strlen(".txt");
+}
+
 /// What is wrong with a new name of a file; empty: nothing.
 CString CheckFile(UINT nID, const CString& strName)
 {
     const FileRow* pRow = FindFileRow(nID);
-    if (!pRow || !pRow->bChecked || strName.empty())
+    if (!pRow || strName.empty())
+        return "";
+    if (pRow->nLongest && int(strName.size()) > pRow->nLongest)
+        return "'" + strName + "'\nA map holds names of " + std::to_string(pRow->nLongest) + " letters, or " +
+               std::to_string(pRow->nLongest / 2) + " Korean ones.";
+    if (nID == ITEM_TEXTS && !IsTextTable(strName))
+        return "'" + strName + "'\nThe game would find no texts: the name of a table ends in its language, as in 'Camp_KOR.txt'.";
+    if (!pRow->bChecked)
         return "";
     const CString strPath = GetFolder(*pRow) + strName;
     const CTwFileData file(strPath.c_str());
@@ -414,8 +438,9 @@ CString CheckFile(UINT nID, const CString& strName)
     const bool bPicture = strcmp(pRow->szExtension, "dds") == 0;
     if (!file || (bPicture && FAILED(D3DXReadImage(file.GetData(), file.GetSize(), image))))
         return "'" + strPath + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.";
-    const bool bUnknownPage = nID == ITEM_BILLBOARD_TEXTURE && !CTWMapToolDoc::Get()->m_Props.HasBillboardPage(strName.c_str());
-    return bUnknownPage ? "등록되지 않은 Billboard Texture입니다." : "";
+    const bool bKnownPage =
+        TWFileManager::GetBillboardBase(strName.c_str()) && CTWMapToolDoc::Get()->m_Props.HasBillboardPage(strName.c_str());
+    return nID == ITEM_BILLBOARD_TEXTURE && !bKnownPage ? "등록되지 않은 Billboard Texture입니다." : "";
 }
 
 }
@@ -424,6 +449,11 @@ CXTPPropertyGridItem* CTWMapPropertyWnd::AddItem(const CString& strType, const c
 {
     CXTPPropertyGridItem* pItem = CTWPropertyPane::AddItem(strType, szCaption, nID, szValue);
     const FileRow* pRow = FindFileRow(nID);
+    if (pItem)
+        pItem->LimitText(nID == ITEM_PROP_NAME   ? int(sizeof TWMapProp::szName) - 1
+                         : nID == ITEM_PROP_TEXT ? int(sizeof TWMapProp::szText) - 1
+                         : pRow                  ? pRow->nLongest
+                                                 : 0);
     if (auto* pFile = dynamic_cast<CCustomItemFile*>(pItem); pFile && pRow) {
         const CString strPattern = CString("*.") + pRow->szExtension;
         const CString strFilter = pRow->szExtension + CString(" files (") + strPattern + ")|" + strPattern + "|All Files (*.*)|*.*||";

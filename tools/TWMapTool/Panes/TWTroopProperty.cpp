@@ -120,6 +120,8 @@ CXTPPropertyGridItem* CTWTroopProperty::AddItem(const CString& strType, const ch
     CXTPPropertyGridItem* pItem = CTWPropertyPane::AddItem(bList ? "string" : strType, szCaption, nID, szValue);
     if (bList && pItem)
         pItem->SetFlags(ITEM_HAS_COMBO_BUTTON);
+    if (pItem && (nID == ITEM_TROOP_NAME || nID == ITEM_PATH_NAME || nID == ITEM_AREA_NAME))
+        pItem->LimitText(int(sizeof TWMapArea::szName) - 1);
     return pItem;
 }
 
@@ -219,6 +221,14 @@ void CTWTroopProperty::ApplyTroopItem(UINT nID, const GRID_ITEM_VALUE& value)
     if (nID == ITEM_TROOP_NAME)
         return Rename(doc, REFERENCE_TROOP, pSelected, troop.szName, value.strText, doc.m_Troops,
                       "There is a Troop using same name.\r\n Recover to the last saved setting.");
+    if (nID >= ITEM_FIRST_AI && nID <= ITEM_LEADER_AI && value.strText.size() >= sizeof troop.szLeaderAI) {
+        AfxMessageBox((value.strText +
+                       "\nThe name is too long for maps: without it these units would stand still. Rename the script in the AI "
+                       "tool.")
+                          .c_str(),
+                      MB_ICONWARNING);
+        return;
+    }
     StoreTroopItem(troop, nID, value);
     if (!pSelected || (nID != ITEM_COLUMNS && nID != ITEM_ROWS && nID != ITEM_SPACING))
         return;

@@ -231,6 +231,13 @@ void CTWTriggerParamCtrl::Store(TWTriggerDefaultData& value) const
         return;
     }
     const CString strText = m_Edit.GetWindowText();
+    if (!value.IsString() && !(value.IsInteger() ? IsWholeNumber(strText.c_str()) : IsNumbers(strText.c_str()))) {
+        RECT client;
+        m_Edit.GetClientRect(&client);
+        if (strText.find_first_not_of(" +-.") != CString::npos)   // else it goes on
+            ShowRefusal(m_Edit.m_hWnd, client, '"' + strText + "\" is not a valid value here. The old one is kept.");
+        return;
+    }
     if (value.IsString())
         value.SetString(strText.c_str());
     else if (value.IsInteger())

@@ -1,4 +1,5 @@
 #include "PropertyPane.h"
+#include "TWMapTypes.h"
 #include "fixture.h"
 
 /// The panes beside a map with two troops and some props, one of each named in a trigger.
@@ -387,4 +388,96 @@ TEST_F(MapToolPanes, PropsAreChosenInTheirList)
     program.Command(ID_MODE_PROP);
     program.Key(VK_DELETE);
     EXPECT_EQ(program.Run(countRows), nRows - 1);
+}
+
+TEST_F(MapToolPanes, WhatTheMapTakesItGivesBack)
+{
+    GuiProgram& program = *m_pProgram;
+    const CString strMap = program.GetFolder() + "\\maps\\v1.2";
+    program.Run([] {
+        Doc().CreateArea(20000, 20000, 24000, 24000);
+        Doc().m_Paths.BeginLine({1000, 0, 1000});
+        Doc().m_Paths.SetLastPoint(0, {9000, 0, 1000});
+        Doc().m_Paths.FinishLine();
+    });
+    const auto select = [&] {
+        program.Run([] {
+            Doc().m_Props.Select(Doc().m_Props.GetProps()[1].get());
+            Doc().OnPropSelectionChanged();
+            Doc().SelectPath(0);
+            Doc().SelectArea(Doc().m_Areas.GetItems()[0].get());
+            Doc().SelectTroop(Doc().m_Troops.GetItems()[1].get());
+            CMainFrame::Get()->RefreshAllPropertyItems();
+        });
+    };
+    const auto visit = [&](const auto& visitor) {   // the values that a user can change
+        for (const UINT nPane : {ID_PANE_PROPERTIES, ID_PANE_EXTENDED}) {
+            program.Run([=] { nPane == ID_PANE_EXTENDED ? CMainFrame::Get()->ShowTroopPanes() : CMainFrame::Get()->ShowPropPanes(); });
+            program.Run([&, pGrid = Grid(nPane)] {
+                for (const auto& pCategory : pGrid->GetCategories())
+                    for (const auto& pItem : pCategory->GetChildren())
+                        if (!pItem->IsReadOnly() && pItem->GetID() != ITEM_BLEND_TEXTURE)   // which the map names itself
+                            visitor(*pItem);
+            });
+        }
+    };
+    const char* const rounds[][2] = {{"2000000000", "가, \"나\".2 "}, {"-2000000000", "%d [x] \\ 이름이 아주 긴 것"}};
+    for (const auto& [szNumber, szText] : rounds) {
+        select();
+        visit([&](CXTPPropertyGridItem& item) {
+            const bool bName = item.GetTextLimit() > 0 && item.GetTextLimit() < 63;
+            if (dynamic_cast<CXTPPropertyGridItemNumber*>(&item) || dynamic_cast<CXTPPropertyGridItemDouble*>(&item))
+                item.OnValueChanged(szNumber);
+            else if (bName || item.GetID() == ITEM_PROP_TEXT)
+                item.OnValueChanged((szText + std::to_string(item.GetID() % 97)).c_str());
+        });
+        select();
+        std::map<UINT, CString> shown, again;
+        visit([&](const CXTPPropertyGridItem& item) { shown[item.GetID()] = item.GetValue(); });
+        program.Boxes();
+        program.ChooseFile(strMap.c_str());
+        program.Command(ID_FILE_SAVE_AS);
+        program.ChooseFile((strMap + ".twmap").c_str());
+        program.Command(ID_FILE_OPEN);
+        EXPECT_EQ(program.Boxes(), std::vector<CString>());
+        select();
+        visit([&](const CXTPPropertyGridItem& item) { again[item.GetID()] = item.GetValue(); });
+        for (const auto& [nID, strValue] : shown)
+            EXPECT_EQ(again[nID], strValue) << nID << ' ' << szNumber;
+    }
+}
+
+TEST_F(MapToolPanes, FilesThatBattlesWouldMissAreRefused)
+{
+    GuiProgram& program = *m_pProgram;
+    const CString strLong = CString(60, 'x') + ".dds";
+    const struct
+    {
+        UINT nID;
+        CString strName;
+        bool bTaken;
+    } cases[] = {
+        {ITEM_TEXTS, "CampTexts.txt", false}, {ITEM_TEXTS, "Camp.2_KOR.txt", false},      {ITEM_TEXTS, "Camp_KOR.txt", true},
+        {ITEM_LAYER, strLong, false},         {ITEM_BILLBOARD_TEXTURE, "own.dds", false}, {ITEM_BILLBOARD_TEXTURE, "tile_bb_fm.dds", true},
+    };
+    for (const auto& c : cases) {
+        program.Run([&, pGrid = Grid(ID_PANE_PROPERTIES)] { pGrid->FindItem(c.nID)->OnValueChanged(c.strName.c_str()); });
+        EXPECT_EQ(program.Boxes().size(), size_t(!c.bTaken)) << c.strName;
+        EXPECT_EQ(Shown(ID_PANE_PROPERTIES, c.nID) == c.strName, c.bTaken) << c.strName;
+    }
+
+    // Billboards need their texture.
+    program.Run([] {
+        Doc().m_Props.SelectKind(FIRST_BILLBOARD_TYPE);
+        Doc().PlaceBillboards({10000, 0, 10000});
+        Doc().m_Props.SelectKind(-1);
+    });
+    for (const int nAnswer : {IDNO, IDYES}) {
+        program.Answer(nAnswer);
+        program.Command(ID_CLEAR_BILLBOARD_NAME);
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 1u);
+        EXPECT_EQ(boxes[0].find("1 billboards will be gone"), 0u) << boxes[0];
+        EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_BILLBOARD_TEXTURE), nAnswer == IDNO ? "tile_bb_fm.dds" : "");
+    }
 }
