@@ -8,6 +8,7 @@ const MsgMap& CEffectPanelDlg::Map()
 {
     static const MsgMap map{CDialog::Map,
                             {Message<&CEffectPanelDlg::OnSysCommand>(WM_SYSCOMMAND), Wm<WM_CLOSE, &CEffectPanelDlg::OnClose>(),
+                             Message<&CEffectPanelDlg::OnQueryEndSession>(WM_QUERYENDSESSION),
                              Wm<WM_DROPFILES, &CEffectPanelDlg::OnDropFiles>()}};
     return map;
 }

@@ -52,6 +52,7 @@ private:
     LRESULT OnSysCommand(WPARAM wParam, LPARAM lParam);
     void OnDropFiles(HDROP hDrop);
     void OnClose();
+    LRESULT OnQueryEndSession(WPARAM, LPARAM) { return MayDropTexts(); }
     CString GetTexts() const;   // of all fields
     bool MayDropTexts();
     bool Save();

@@ -6,7 +6,8 @@ const MsgMap& CFrameWnd::Map()
 {
     static const MsgMap map{
         CWnd::Map,
-        {Wm<WM_CREATE, &CFrameWnd::OnCreate>(), Wm<WM_CLOSE, &CFrameWnd::OnClose>(), Wm<WM_DESTROY, &CFrameWnd::OnDestroy>(),
+        {Wm<WM_CREATE, &CFrameWnd::OnCreate>(), Wm<WM_CLOSE, &CFrameWnd::OnClose>(),
+         Message<&CFrameWnd::OnQueryEndSession>(WM_QUERYENDSESSION), Wm<WM_DESTROY, &CFrameWnd::OnDestroy>(),
          Wm<WM_SIZE, &CFrameWnd::OnSize>(), Wm<WM_SETFOCUS, &CFrameWnd::OnSetFocus>(), Wm<WM_DROPFILES, &CFrameWnd::OnDropFiles>(),
          CommandRange<&CFrameWnd::OnEditText>(ID_EDIT_COPY, ID_EDIT_CUT), Command<&CFrameWnd::OnEditText>(ID_EDIT_PASTE),
          CommandRange<&CFrameWnd::OnEditText>(ID_EDIT_UNDO, ID_EDIT_REDO),
@@ -199,9 +200,21 @@ void CFrameWnd::UpdateBars()
         m_pStatusBar->UpdatePanes();
 }
 
+/// Null: the frame holds none.
+static CDocument* GetDocumentOf(const CFrameWnd* pFrame)
+{
+    return AfxGetApp() && AfxGetMainWnd() == pFrame ? AfxGetApp()->GetFirstDocument() : nullptr;
+}
+
+LRESULT CFrameWnd::OnQueryEndSession(WPARAM, LPARAM)
+{
+    CDocument* pDocument = GetDocumentOf(this);
+    return !pDocument || pDocument->SaveModified();
+}
+
 void CFrameWnd::OnClose()
 {
-    CDocument* pDocument = AfxGetApp() && AfxGetMainWnd() == this ? AfxGetApp()->GetFirstDocument() : nullptr;
+    CDocument* pDocument = GetDocumentOf(this);
     if (!pDocument)
         DestroyWindow();
     else if (pDocument->SaveModified())

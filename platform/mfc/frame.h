@@ -48,6 +48,7 @@ public:
 
     int OnCreate(CREATESTRUCT* pCreate);
     void OnClose();
+    LRESULT OnQueryEndSession(WPARAM, LPARAM);
     void OnDestroy();
     void OnSize(UINT nType, int cx, int cy);
     void OnSetFocus(CWnd* pOld);

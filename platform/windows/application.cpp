@@ -282,25 +282,27 @@ static QPalette MakePalette()
     return colors;
 }
 
-/// As if the user closed the program. false: it is still open.
-static bool CloseProgram()
+bool MayEndSession()
 {
     const NestedCall nested;
-    for (const Window* pWindow : ListWindows())
-        if (pWindow->bTopLevel && !pWindow->hParent && IsWindowVisible(pWindow->hWnd)) {
-            const HWND hWnd = pWindow->hWnd;
-            SendMessage(hWnd, WM_CLOSE, 0, 0);
-            return !IsWindow(hWnd);
-        }
+    for (const Window* pWindow : ListWindows()) {
+        if (!pWindow->bTopLevel || pWindow->hParent || !IsWindowVisible(pWindow->hWnd))
+            continue;
+        const HWND hWnd = pWindow->hWnd;
+        if (IsModalLoop())   // what runs it needs its windows
+            return SendMessage(hWnd, WM_QUERYENDSESSION, 0, 0);
+        SendMessage(hWnd, WM_CLOSE, 0, 0);
+        return !IsWindow(hWnd);
+    }
     return true;
 }
 
-/// The desktop's session ends. What is unsaved is asked about now, while the answer can still stop the end.
+/// What is unsaved is asked about now, while the answer can still stop the end.
 static void EndSession(QSessionManager& session)
 {
     if (!session.allowsInteraction())
         return;
-    if (!IsModalLoop() && CloseProgram())
+    if (MayEndSession())
         session.release();
     else
         session.cancel();

@@ -38,6 +38,8 @@ LRESULT DefaultProcess(Window& window, UINT nMessage, WPARAM wParam, LPARAM lPar
 {
     const HWND hWnd = window.hWnd;
     switch (nMessage) {
+    case WM_QUERYENDSESSION:
+        return 1;
     case WM_CLOSE:
         DestroyWindow(hWnd);
         return 0;

@@ -27,7 +27,8 @@ enum : UINT
     WM_ACTIVATE,     // wParam WA_; lParam the other top-level window
     WM_ENABLE,       // wParam enabled
     WM_CLOSE,
-    WM_QUIT,   // wParam exit code
+    WM_QUERYENDSESSION,   // the desktop's session ends while a dialog is open; 0 = there is work that the user wants to keep
+    WM_QUIT,              // wParam exit code
     WM_PAINT,
     WM_ERASEBKGND,       // wParam CDC*; not 0 = the ground is drawn
     WM_CTLCOLOR,         // lParam CTLCOLORINFO*; answer const CBrush*
@@ -181,6 +182,9 @@ intptr_t RunModal(HWND hWnd);
 void EndModal(HWND hWnd, intptr_t nResult);
 /// A modal dialog, popup menu or common dialog is open.
 bool IsModalLoop();
+/// The desktop's session is about to end: the program closes, or asks about unsaved work where dialogs keep it open. false: the
+/// user wants to go on.
+bool MayEndSession();
 /// Modal loops show each record to the filter before they dispatch it; true: it is dealt with. Without one the dialog keys act.
 using MessageFilter = bool (*)(MSG* pMsg);
 void SetMessageFilter(MessageFilter pfnFilter);

@@ -22,9 +22,9 @@ static const std::vector<PaneRow>& GetPaneRows()
 
 const MsgMap& CMainFrame::Map()
 {
-    static const MsgMap map{
-        CToolMainFrame::Map,
-        {Wm<WM_CREATE, &CMainFrame::OnCreate>(), Wm<WM_CLOSE, &CMainFrame::OnClose>(), Wm<WM_DESTROY, &CMainFrame::OnDestroy>()}};
+    static const MsgMap map{CToolMainFrame::Map,
+                            {Wm<WM_CREATE, &CMainFrame::OnCreate>(), Wm<WM_CLOSE, &CMainFrame::OnClose>(),
+                             Wm<WM_DESTROY, &CMainFrame::OnDestroy>(), Message<&CMainFrame::OnQueryEndSession>(WM_QUERYENDSESSION)}};
     return map;
 }
 
@@ -45,16 +45,23 @@ static bool HasChanges()
     return std::any_of(units.begin(), units.end(), [](const auto& pUnit) { return pUnit->IsModified(); });
 }
 
+/// false: the user wants to go on, or some could not be saved.
+static bool SaveChanges()
+{
+    if (!HasChanges())
+        return true;
+    const int nAnswer = AfxMessageBox("Save the changed AI scripts?", MB_YESNOCANCEL | MB_ICONQUESTION);
+    if (nAnswer == IDYES)
+        CAIToolData::GetInstance()->SaveModified();
+    return nAnswer == IDNO || (nAnswer == IDYES && !HasChanges());
+}
+
+LRESULT CMainFrame::OnQueryEndSession(WPARAM, LPARAM) { return SaveChanges(); }
+
 void CMainFrame::OnClose()
 {
-    if (HasChanges()) {
-        const int nAnswer = AfxMessageBox("Save the changed AI scripts?", MB_YESNOCANCEL | MB_ICONQUESTION);
-        if (nAnswer == IDYES)
-            CAIToolData::GetInstance()->SaveModified();
-        if (nAnswer == IDCANCEL || (nAnswer == IDYES && HasChanges()))   // some could not be saved
-            return;
-    }
-    CToolMainFrame::OnClose();
+    if (SaveChanges())
+        CToolMainFrame::OnClose();
 }
 
 void CMainFrame::OnDestroy()

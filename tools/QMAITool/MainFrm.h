@@ -10,5 +10,6 @@ public:
 private:
     int OnCreate(CREATESTRUCT* pCreate);
     void OnClose();
+    LRESULT OnQueryEndSession(WPARAM, LPARAM);
     void OnDestroy();
 };

@@ -162,6 +162,19 @@ TEST(EarthLiftPanel, EndsAtOnceOnlyByItsButtonsOnceSomethingIsTyped)
     EXPECT_EQ(untouched.Boxes().size(), 0u);
 }
 
+TEST(EarthLiftPanel, LetsTheSessionEndUnlessSomethingIsTyped)
+{
+    GuiProgram program;
+    program.Top("EarthLiftPanel");
+    EXPECT_TRUE(program.Run(MayEndSession));
+    program.Type("5");
+    EXPECT_FALSE(program.Run(MayEndSession));   // the question's answer is No
+    program.Answer(IDYES);
+    EXPECT_TRUE(program.Run(MayEndSession));
+    EXPECT_EQ(program.Boxes().size(), 2u);
+    program.Answer(IDYES);
+}
+
 TEST(EarthLiftPanel, DialogsFit)
 {
     GuiProgram program;

@@ -117,6 +117,25 @@ TEST_F(MapTool, FilesThatFailAreNamedAndNothingIsLost)
     EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));
 }
 
+TEST_F(MapTool, TheSessionsEndAsksAboutTheMapAlsoBehindADialog)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Run([] { Doc().SetModifiedFlag(false); });
+    program.Command(ID_HEIGHT_RATE);
+    ASSERT_TRUE(program.WaitFor(IsModalLoop));
+    EXPECT_TRUE(program.Run(MayEndSession));
+    EXPECT_EQ(program.Boxes().size(), 0u);
+    for (const int nAnswer : {IDCANCEL, IDNO}) {
+        program.Run([] { Doc().SetModifiedFlag(); });
+        program.Answer(nAnswer);
+        EXPECT_EQ(program.Run(MayEndSession), nAnswer == IDNO);
+        EXPECT_EQ(program.Boxes().size(), 1u);
+    }
+    program.Key(VK_ESCAPE);
+    EXPECT_TRUE(program.WaitFor([] { return !IsModalLoop(); }));
+}
+
 TEST_F(MapTool, WhatAMapLacksIsListed)
 {
     Start();
