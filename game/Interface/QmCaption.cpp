@@ -2,16 +2,48 @@
 
 #include "3ddevice.h"
 #include "QmButtonNames.h"
+#include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmTextTable.h"
 #include "TwUiDrawView.h"
 #include "TwUiFont.h"
+#include "dinput.h"
 #include "twkernel.h"
 
 #include <algorithm>
 #include <string>
 
+namespace {
+
 constexpr int BAR_HEIGHT = 108;
+const std::string STYLE = "@(color=255,255,255,255)@(scale=1.0,1.0)@(align=1)";
+
+int MeasureWidth(const std::string& text)
+{
+    int nWidth, nHeight, nLines;
+    g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, -1, (STYLE + text).c_str());
+    return nWidth;
+}
+
+/// Begins a new line at a gap of four blanks where what follows has no room any more.
+std::string BreakAtGaps(std::string text, int nWidth)
+{
+    const std::string gap(4, ' ');
+    size_t nLine = 0;
+    for (size_t nGap = text.find(gap); nGap != std::string::npos;) {
+        const size_t nNext = text.find(gap, nGap + gap.size());
+        if (MeasureWidth(text.substr(nLine, nNext - nLine)) <= nWidth) {
+            nGap = nNext;
+            continue;
+        }
+        text.replace(nGap, gap.size(), "\n");
+        nLine = nGap + 1;
+        nGap = text.find(gap, nLine);
+    }
+    return text;
+}
+
+}
 
 void CQmCaption::Setup()
 {
@@ -52,15 +84,26 @@ void CQmCaption::Render()
 {
     CTwKernel& kernel = Kernel();
     kernel.SetUILayer(-1);
-    const int nBottom = m_nHeight - BAR_HEIGHT;
     if (m_fBar > 0)
-        for (const int y : {0, nBottom})
+        for (const int y : {0, m_nHeight - BAR_HEIGHT})
             kernel.DrawUIRect(1, 0, y, m_nWidth, BAR_HEIGHT, 0, 0, 0, 0, m_fBar);
     if (m_fTime <= 0 || IsPaused())   // menus have a line of their own there
         return;
-    const std::string text =
-        "@(color=255,255,255,255)@(scale=1.0,1.0)@(align=1)" + (m_nText == -1 ? m_Text : NameButtons(GetTableText(m_nText).c_str(), 0));
-    int nWidth, nRise, nLines;   // the last line stands where a single one does
-    g_pUiFont->MeasureText(&nWidth, &nRise, &nLines, 0, 0, m_nWidth, -1, text.c_str());
-    g_pUiFont->DrawText(0, nBottom + BAR_HEIGHT / 2 - nRise, m_nWidth, -1, text.c_str(), 1);
+    const std::string text = m_nText == -1 ? m_Text : GetTableText(m_nText);
+    if (g_QMGameData.nPlayerCount != 2 || text.find("@btn_") == std::string::npos) {
+        DrawLines(m_nText == -1 ? text : NameButtons(text.c_str(), 0), 0, m_nWidth);
+        return;
+    }
+    const int nPlayers = HasController(0) || HasController(1) ? 2 : 1;   // who can move
+    for (int nPlayer = 0; nPlayer < nPlayers; ++nPlayer)                 // each has his own keys
+        DrawLines(NameButtons(text.c_str(), nPlayer), m_nWidth / 2 * nPlayer, m_nWidth / 2 * (nPlayer + 1));
+}
+
+/// The last line stands where a single one does.
+void CQmCaption::DrawLines(const std::string& text, int nLeft, int nRight) const
+{
+    const std::string lines = STYLE + BreakAtGaps(text, nRight - nLeft);
+    int nWidth, nRise, nLines;
+    g_pUiFont->MeasureText(&nWidth, &nRise, &nLines, nLeft, 0, nRight, -1, lines.c_str());
+    g_pUiFont->DrawText(nLeft, m_nHeight - BAR_HEIGHT / 2 - nRise, nRight, -1, lines.c_str(), 1);
 }

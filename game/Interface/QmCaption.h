@@ -20,6 +20,8 @@ public:
     bool m_bLetterBox = false;
 
 private:
+    void DrawLines(const std::string& text, int nLeft, int nRight) const;
+
     int m_nWidth = 0, m_nHeight = 0;   // of the screen
     float m_fBar = 0;
     int m_nText = -1;   // -1: m_Text is no text of the table

@@ -1,5 +1,6 @@
 #include "QmButtonNames.h"
 #include "QmCaption.h"
+#include "QmGameData.h"
 #include "QmTextTable.h"
 #include "QmWorld.h"
 #include "testing/starterfolder.h"
@@ -133,6 +134,28 @@ TEST_F(Screens, ACaptionOfTwoLinesStaysOnTheScreen)
     const int nOneLine = countBright("HHH");
     EXPECT_GT(nOneLine, 100);
     EXPECT_EQ(countBright("HHH\nHHH"), 2 * nOneLine);
+}
+
+TEST_F(Screens, KeysStandInTheHalfOfTheirPlayer)
+{
+    constexpr int nKeys = 2016;
+    const CQmWorld noStage;
+    g_QMGameData.nPlayerCount = 2;
+    for (const int nLanguage : {TwLANGUAGE_ENG, TwLANGUAGE_KOR, TwLANGUAGE_JPN}) {
+        Speak(nLanguage);
+        CQmCaption caption;
+        caption.Setup();
+        caption.Show(nKeys);
+        caption.Render();
+        Show();
+        int nBright[2] = {};
+        for (int y = 560; y < 720; ++y)
+            for (int x = 0; x < 1280; ++x)
+                nBright[x >= 630] += (Pixel(x, y) & 255) > 128;
+        EXPECT_GT(nBright[0], 1000) << nLanguage;
+        EXPECT_EQ(nBright[1], 0) << nLanguage;
+    }
+    g_QMGameData.nPlayerCount = 1;
 }
 
 TEST_F(Screens, TheFocusedButtonStandsOut)
