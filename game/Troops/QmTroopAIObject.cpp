@@ -475,6 +475,11 @@ bool CQmTroopAIObject::WalkRandomPath(Arguments& arguments)
     if (!arguments.Direction(&bForward))
         return false;
     const int nFirst = arguments.Int(), nLast = arguments.Int();
+    const TROOP_STATE& state = m_pTroop->m_State;
+    bool bWalks = false;   // one of them already
+    ForEachAIPath(nFirst, nLast, [&](const TWMapPath& path) { bWalks |= state.nState == TROOP_MOVE_PATH && state.pPath == &path; });
+    if (bWalks)
+        return true;
     const int nSlot = nFirst + int(RandomInt(DWORD(std::max(nLast - nFirst + 1, 0))));
     const TWMapPath* pPath = nullptr;
     ForEachAIPath(nSlot, nSlot, [&](const TWMapPath& path) { pPath = &path; });

@@ -34,11 +34,13 @@ bool CQmTroopObject::MoveTo(int nState, float x, float z)
 
 bool CQmTroopObject::MoveMercifully(const CSmartPtr& hTarget, const std::vector<CSmartPtr>& avoid)
 {
-    const bool bRepeated = m_State.nState == TROOP_MOVE_MERCIFULLY && m_State.hTarget == hTarget && m_AvoidList == avoid;
-    if (bRepeated || !ToTroop(hTarget) || !SetState(TROOP_MOVE_MERCIFULLY))
+    const bool bSameTarget = m_State.nState == TROOP_MOVE_MERCIFULLY && m_State.hTarget == hTarget;
+    if ((bSameTarget && m_AvoidList == avoid) || !ToTroop(hTarget) || !SetState(TROOP_MOVE_MERCIFULLY))
         return false;
     m_State.hTarget = hTarget;
     m_AvoidList = avoid;
+    if (bSameTarget && m_bFollowRoute)
+        return true;   // it goes on round the wall
     const vector2 point = SteerToTarget();
     m_State.x = point.x;
     m_State.z = point.y;
@@ -170,7 +172,7 @@ int CQmTroopObject::MoveStep(float x, float z, float fSpeed)
     m_vDir = goal - GetPositionXZ();
     m_vDir.normalize();
     vector2 step = m_vDir * fStep;
-    const bool bMakesRoom = m_State.nState == TROOP_MOVE_ATTACK && KeepOffFriends(&step, {x, z});
+    const bool bMakesRoom = SeeksFight() && KeepOffFriends(&step, {x, z});
     if (bMakesRoom && !IsOpenStep(step))
         return MOVE_DOING;
     vector3 to(m_Pos.x + step.x, m_Pos.y, m_Pos.z + step.y);
@@ -197,11 +199,18 @@ bool CQmTroopObject::FollowTarget()
     const CQmTroopObject* pTarget = ToTroop(m_State.hTarget);
     if (!pTarget || pTarget->IsEliminated())
         return false;
-    const vector2 point = SteerToTarget();
-    m_State.x = point.x;
-    m_State.z = point.y;
-    PlanRoute(&m_State.x, &m_State.z);
-    return MoveStep(m_State.x, m_State.z, m_fSpeed) == MOVE_DOING;
+    const auto headFor = [&](const vector2& point) {
+        m_State.x = point.x;
+        m_State.z = point.y;
+        PlanRoute(&m_State.x, &m_State.z);
+    };
+    if (!m_bFollowRoute)
+        headFor(SteerToTarget());
+    const int nResult = MoveStep(m_State.x, m_State.z, m_fSpeed);
+    if (nResult != MOVE_BLOCKED)
+        return nResult == MOVE_DOING;
+    headFor(pTarget->GetPositionXZ());   // round the wall
+    return m_bFollowRoute;
 }
 
 vector2 CQmTroopObject::SteerToTarget() const
@@ -266,10 +275,12 @@ void CQmTroopObject::MeasureRoom()
     m_fRoom = fRoomOfOne * std::sqrt(float(GetLiveUnitCount()));
 }
 
+bool CQmTroopObject::SeeksFight() const { return m_State.nState == TROOP_MOVE_ATTACK || m_State.nState == TROOP_MOVE_MERCIFULLY; }
+
 bool CQmTroopObject::ClaimsRoom() const
 {
-    const int nState = m_State.nState;
-    return m_nType != TROOPTYPE_FLYING && (nState == TROOP_MELEE_ATTACK || nState == TROOP_MELEE_READY || nState == TROOP_MOVE_ATTACK);
+    const bool bFights = m_State.nState == TROOP_MELEE_ATTACK || m_State.nState == TROOP_MELEE_READY;
+    return m_nType != TROOPTYPE_FLYING && (bFights || SeeksFight());
 }
 
 /// Takes from a step what leads into the room of friends who are nearer to the goal. So who comes later goes round them, or stands

@@ -184,6 +184,7 @@ private:
     int GoRoundTo(const CQmTroopObject& enemy);
     bool KeepOffFriends(vector2* pStep, const vector2& goal) const;
     bool IsOpenStep(const vector2& step) const;
+    bool SeeksFight() const;   // it is on its way to an enemy
     void ScanNearProps();
     void AdjustFormationNearProp();
     vector2 FindPlaceInColumn(const vector2& offset, const std::vector<vector2>& taken) const;

@@ -146,6 +146,23 @@ TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
     EXPECT_GT(company.m_Pos.z, 8000);
 }
 
+/// Those who keep off others on their way, too.
+TEST_F(Troops, GoRoundAWallToTheTroopThatTheyChose)
+{
+    for (int x = 2; x < 23; ++x)
+        m_Walls.insert({x, 8});
+    AddTroop("Company", SPEARMAN, FRIENDS, 5500, 6500);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 5500, 10500);
+    for (const char* szOrder : {"TAI_CLOSE_IN \"+\" F_OTHER_SIDE 5 9000", "TAI_AVOID \"+\" F_OTHER_SIDE 9000 \"+\" F_FLYING"}) {
+        m_TroopAI = "AIDef Id 1 Name \"Go\" TAI_IF_MELEE 1 Fight " + std::string(szOrder) + " Fight: TAI_KEEP AIDefEnd";
+        m_Map.m_vecTroop[1].nTroopAI = 1;
+        Start();
+        for (int i = 0; i < 1500 && !Troop("Company").HasMeleeTargets(); ++i)
+            Run(1);
+        EXPECT_TRUE(Troop("Company").HasMeleeTargets()) << szOrder;
+    }
+}
+
 TEST_F(Troops, WalkPathsToAndFro)
 {
     TWMapPath path;
@@ -177,6 +194,31 @@ TEST_F(Troops, WalkPathsToAndFro)
     Run(300);
     EXPECT_EQ(troop.m_State.nState, TROOP_IDLE);
     EXPECT_LT(troop.GetDistance({3000, 3000}), 200);
+}
+
+TEST_F(Troops, WalkARandomPathToItsEnd)
+{
+    constexpr int nPaths = 6;
+    for (int i = 0; i < nPaths; ++i) {
+        TWMapPath path;
+        path.nID = i + 1;
+        path.vecPoint = {{5000, 0, 5000}, {5000 + 1000.0f * float(i), 0, 12000}};
+        snprintf(path.szName, sizeof path.szName, "Way%d", i);
+        m_Map.m_vecPath.push_back(path);
+    }
+    m_TroopAI = "AIDef Id 1 Name \"Roam\" TAI_PATH_RANDOM 0 FORWARD 0 5 AIDefEnd";
+    AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000).nTroopAI = 1;
+    Start();
+    for (int i = 0; i < nPaths; ++i)
+        CQmWorld::GetInstance()->SetTroopAIPath(("Way" + std::to_string(i)).c_str(), i);
+    const TROOP_STATE& state = Troop("Company").m_State;
+    Run(61);
+    ASSERT_EQ(state.nState, TROOP_MOVE_PATH);
+    const TWMapPath* pPath = state.pPath;
+    for (int nSecond = 0; nSecond < 8; ++nSecond) {
+        Run(60);
+        EXPECT_EQ(state.pPath, pPath);
+    }
 }
 
 TEST_F(Troops, FightTheSameBattleFromTheSameStart)
