@@ -237,7 +237,7 @@ void CTwRealMovie::LinkPackages()
 {
     for (CRMPackage& package : m_Packages)
         for (const CRMPackageItem& item : package.Items)
-            if (CRMEffect* pEffect = FindEffect(item.Name))
+            if (CRMEffect* pEffect = item.nType == RM_ITEM_EFFECT ? FindEffect(item.Name) : nullptr)   // a wave may have its name
                 pEffect->pPackage = &package;
 }
 

@@ -127,8 +127,16 @@ CRMCameraKey* CRMCamera::GetKey(int nIndex) const { return nIndex >= 0 && nIndex
 
 int CRMCamera::DeleteKey(int nIndex)
 {
-    if (!GetKey(nIndex))
+    const CRMCameraKey* const pKey = GetKey(nIndex);
+    if (!pKey)
         return -1;
+    if (nIndex > 0 && nIndex + 1 < GetKeyCount()) {   // the others keep their times
+        CRMCameraKey& before = *m_Keys[nIndex - 1];
+        if (pKey->fDuration >= 0)
+            before.fDuration = std::max(before.fDuration, 0.0f) + pKey->fDuration;
+        if (pKey->nDurationFrames >= 0)
+            before.nDurationFrames = std::max(before.nDurationFrames, 0) + pKey->nDurationFrames;
+    }
     m_Keys.erase(m_Keys.begin() + nIndex);
     if (nIndex == 0 && !m_Keys.empty())
         Frame = m_Keys[0]->Frame;

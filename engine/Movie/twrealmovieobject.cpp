@@ -146,6 +146,8 @@ int CRMObject::LoadPart(int nPart)
     Kernel().ShowObject(nObject, true);
     Kernel().SetObjectProcess(m_nObject, true);
     Kernel().SendObjectMessage(nObject, OBJMSG_CLOTH_ATTACH, m_nObject);
+    if (m_bTranslucent || m_EventBlending)
+        ApplyBlending(nObject);
     return 1;
 }
 
@@ -179,6 +181,7 @@ int CRMObject::DeleteParts(int nPart)
         Kernel().SendObjectMessage(part.nObject, OBJMSG_CLOTH_RELEASE);
         Kernel().ProcessPostCommands();
         Kernel().DeleteObject(part.nObject);
+        std::erase_if(m_SkinBlending, [&](const auto& subMesh) { return subMesh.first.first == part.nObject; });
     }
     part.nObject = -1;
     part.nInUse = 0;
@@ -321,37 +324,39 @@ void CRMObject::UnlinkObject(int nHandle)
 
 // Look
 
-template <class Function>
-void CRMObject::ForEachSubMesh(Function function)
-{
-    const CTwObject* pObject = m_nObject == -1 ? nullptr : Kernel().GetObject(m_nObject);
-    const int nCount = pObject ? int(Kernel().SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT)) : 0;
-    for (int i = 0; i < nCount; ++i)
-        if (CTwImplMaterial* pMaterial = pObject->GetSubMeshMaterial(i))
-            function(size_t(i), *pMaterial);
-}
-
-/// What the author wants lies over what an event wants, and both over the skin's own.
 void CRMObject::ShowBlending(bool bTranslucent, const std::optional<Blending>& event)
 {
-    constexpr float fTranslucent = 0.25f;
     if (bTranslucent == m_bTranslucent && event == m_EventBlending)
         return;
     m_bTranslucent = bTranslucent;
     m_EventBlending = event;
-    const bool bFirst = m_SkinBlending.empty();
-    ForEachSubMesh([&](size_t i, CTwImplMaterial& m) {
-        if (bFirst)
-            m_SkinBlending.resize(i + 1, {m.m_bAlphaBlend, m.m_fAlpha, m.m_nBlendOp, m.m_nSrcBlend, m.m_nDestBlend});
-        const Blending& shown = event ? *event : m_SkinBlending[i];
-        m.m_bAlphaBlend = shown.bOn || bTranslucent;
-        m.m_fAlpha = bTranslucent ? fTranslucent : shown.fAlpha;
+    ApplyBlending(m_nObject);
+    for (const CRMObjectPart& part : Parts)
+        ApplyBlending(part.nObject);
+    if (!bTranslucent && !event)
+        m_SkinBlending.clear();
+}
+
+/// What the author wants lies over what an event wants, and both over the skin's own.
+void CRMObject::ApplyBlending(int nObject)
+{
+    constexpr float fTranslucent = 0.25f;
+    const CTwObject* pObject = nObject == -1 ? nullptr : Kernel().GetObject(nObject);
+    const int nCount = pObject ? int(Kernel().SendObjectMessage(nObject, OBJMSG_GET_SUBMESH_COUNT)) : 0;
+    for (int i = 0; i < nCount; ++i) {
+        CTwImplMaterial* const pMaterial = pObject->GetSubMeshMaterial(i);
+        if (!pMaterial)
+            continue;
+        CTwImplMaterial& m = *pMaterial;
+        const Blending own = {m.m_bAlphaBlend, m.m_fAlpha, m.m_nBlendOp, m.m_nSrcBlend, m.m_nDestBlend};
+        const Blending& skin = m_SkinBlending.try_emplace({nObject, i}, own).first->second;
+        const Blending& shown = m_EventBlending ? *m_EventBlending : skin;
+        m.m_bAlphaBlend = shown.bOn || m_bTranslucent;
+        m.m_fAlpha = m_bTranslucent ? fTranslucent : shown.fAlpha;
         m.m_nBlendOp = shown.nOperation;
         m.m_nSrcBlend = shown.nSource;
         m.m_nDestBlend = shown.nDest;
-    });
-    if (!bTranslucent && !event)
-        m_SkinBlending.clear();
+    }
 }
 
 void CRMObject::ToggleTranslucent() { ShowBlending(!m_bTranslucent, m_EventBlending); }

@@ -147,9 +147,8 @@ private:
         bool operator==(const Blending&) const = default;
     };
 
-    template <class Function>
-    void ForEachSubMesh(Function function);
     void ShowBlending(bool bTranslucent, const std::optional<Blending>& event);
+    void ApplyBlending(int nObject);   // of the actor or of a part
     PHYSICS_DATA_CONTAINER* LoadPhysicsData(const char* szPath);
     bool LoadExBlock(CTwDataStream* pStream, int nBlock);
     bool LoadLipFolders(CTwDataStream* pStream);
@@ -161,7 +160,7 @@ private:
     int m_nObject = -1;
     std::vector<PHYSICS_DATA_CONTAINER*> m_PhysicsData;   // the program's, returned to it
     ActState m_CurrentAct;
-    std::vector<Blending> m_SkinBlending;   // by sub-mesh; empty: as it is drawn
+    std::map<std::pair<int, int>, Blending> m_SkinBlending;   // by engine object and sub-mesh; empty: as it is drawn
     std::optional<Blending> m_EventBlending;
     bool m_bTranslucent = false;
     bool m_bHidden = false;

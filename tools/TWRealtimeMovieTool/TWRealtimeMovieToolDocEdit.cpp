@@ -285,7 +285,7 @@ bool CTWRealtimeMovieToolDoc::RenameEntity(const MovieEntity& entity, const CStr
     renamed.strName = szName;
     if (renamed.strName.empty() || renamed.strName == entity.strName)
         return true;
-    const bool bDivider = renamed.strName.find("::") != CString::npos;
+    const bool bDivider = (renamed.strName + ':').find("::") != CString::npos;   // also with what follows the name
     if (bDivider || !SetRecordName(entity, renamed.strName)) {
         AfxMessageBox(bDivider ? "Failed to change name.\n\"::\" stands between a track and its object." : "Failed to change name.",
                       MB_ICONWARNING);

@@ -572,7 +572,8 @@ TEST_F(RealMovie, CamerasKeepTheirKeysTogether)
     EXPECT_EQ(camera.GetKey(4)->nDurationFrames, 60);
     EXPECT_EQ(camera.GetKey(5)->nCumulativeFrames, 120);
     EXPECT_EQ(camera.DeleteKey(4), 5);
-    camera.GetKey(3)->nDurationFrames = 120;
+    EXPECT_EQ(camera.GetKey(3)->nDurationFrames, 120) << "the last point is reached when it was before";
+    EXPECT_FLOAT_EQ(camera.GetTotalDuration(), 8);
     EXPECT_EQ(camera.DeleteKey(0), 4);
     EXPECT_EQ(camera.Frame.m_Position.x, 50);
     EXPECT_EQ(camera.DeleteKey(9), -1);

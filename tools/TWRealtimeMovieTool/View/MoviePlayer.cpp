@@ -5,6 +5,7 @@
 #include "twfolder.h"
 #include "winsync.h"
 #include <algorithm>
+#include <cstring>
 
 CMoviePlayer::CMoviePlayer(CTWRealtimeMovieToolDoc& doc) : m_Doc(doc), m_hEnded(CreateEventA(nullptr, TRUE, TRUE, nullptr)) {}
 
@@ -131,6 +132,11 @@ void CMoviePlayer::ProcessFiredEvents()
     CTwRealMovie* pMovie = CTWRTMEngineBridge::GetMovie();
     pMovie->GetFrameSignals(m_nFrame, signals);
     for (const RM_SIGNAL& signal : signals) {
+        const bool bAgain = std::any_of(std::as_const(signals).data(), &signal, [&](const RM_SIGNAL& before) {
+            return before.nCode == signal.nCode && before.nRecord == signal.nRecord && strcmp(before.szText, signal.szText) == 0;
+        });
+        if (bAgain)   // packages list what they start once more
+            continue;
         const bool bSound = signal.nCode == RM_SIGNAL_VOICE || signal.nCode == RM_SIGNAL_WAVE;
         if (bSound)
             m_Doc.m_TrackSounds.Play(signal.szText);
@@ -219,6 +225,7 @@ void CMoviePlayer::StopEffects()
         Kernel().DeleteObject(effect.nHandle);
     m_Particles.clear();
     m_Effects.clear();
+    Kernel().ProcessPostCommands();   // not even the next picture shows them
 }
 
 // Cameras

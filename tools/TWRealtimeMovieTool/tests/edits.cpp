@@ -1,5 +1,6 @@
 #include "fixture.h"
 #include "twobject.h"
+#include "twobjectmessages.h"
 #include <algorithm>
 
 /// What the user edits, and what the playing movie leaves alone.
@@ -293,6 +294,61 @@ TEST_F(MovieEdits, WhatLeavesAPackageDoesNotStartUnseen)
     EXPECT_EQ(ReadBytes(GetPath("a.twrtm")), saved) << "it was only opened and played";
 }
 
+TEST_F(MovieEdits, PackagesStartTheirEventsOnceAndLeaveNamesakesAlone)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        const MovieEntity package = Doc().CreateEntity(ENTITY_PACKAGE), dust = Doc().CreateEntity(ENTITY_EFFECT);
+        Doc().SetEventType(dust.strName, RM_EVENT_CMD_FX);
+        Doc().ApplyProperty(dust, PROPERTY_EFFECT_TARGET, "meteor_dust.tpf");
+        Doc().RenameEntity(Doc().CreateEntity(ENTITY_WAVE), "Horn");
+        Doc().RenameEntity(AddEvent(RM_EVENT_NONE, 70), "Horn");
+        EXPECT_TRUE(Doc().PlaceEntity(package, 1, 0));
+        const std::pair<const char*, CString> items[] = {{"Effect", dust.strName}, {"Wave", "Horn"}};
+        for (UINT i = 0; i < std::size(items); ++i) {
+            Doc().ApplyProperty(package, PROPERTY_ITEM_TYPE + i, items[i].first);
+            Doc().ApplyProperty(package, PROPERTY_ITEM_NAME + i, items[i].second);
+            Doc().ApplyProperty(package, PROPERTY_ITEM_USE + i, "1");
+        }
+    });
+    PlayTo(3);
+    int nParticles = 0, nCapacity = 0;
+    program.Run([&] { Kernel().GetParticleObjectCount(&nParticles, &nCapacity); });
+    EXPECT_EQ(nParticles, 1);
+    program.Command(ID_STOP);
+
+    program.Run([] { Doc().m_Pages.Clear(); });
+    program.Answer(IDYES);
+    program.Command(ID_REMAKE_SIGNALS);
+    program.Boxes();
+    const TIMELINE_SIGNAL* pSignal = program.Run([] { return Doc().m_Pages.GetSignal(1, 30, 0); });
+    ASSERT_TRUE(pSignal);
+    EXPECT_EQ(pSignal->nKind, RM_KIND_EFFECT);
+}
+
+TEST_F(MovieEdits, WhatHangsOnAnActorGrowsPaleWithHim)
+{
+    m_pProgram->Run([] {
+        const MovieEntity warden = AddSoldier();
+        const CString strCape = GetStartFolder() + "\\Data\\char\\Warden\\Cape.skin";
+        const auto isPale = [&] {
+            const int nCape = Movie().FindObject(warden.strName.c_str())->Parts[0].nObject;
+            EXPECT_NE(nCape, -1);
+            return Kernel().SendObjectMessage(nCape, OBJMSG_GET_SUBMESH_ALPHA_BLEND, 0) != 0;
+        };
+        Doc().ApplyProperty(warden, PROPERTY_PART, "Cape.skin", strCape);
+        for (const bool bPale : {true, false}) {
+            Doc().ToggleTranslucent(warden);
+            EXPECT_EQ(isPale(), bPale);
+        }
+        Doc().ToggleTranslucent(warden);
+        Doc().ApplyProperty(warden, PROPERTY_PART, "Cape.skin", strCape);   // another one
+        EXPECT_TRUE(isPale());
+        Doc().ToggleTranslucent(warden);
+        EXPECT_FALSE(isPale());
+    });
+}
+
 TEST_F(MovieEdits, APointsTimeIsItsOwn)
 {
     GuiProgram& program = *m_pProgram;
@@ -321,6 +377,9 @@ TEST_F(MovieEdits, APointsTimeIsItsOwn)
         EXPECT_FALSE(Doc().SetKeyTime(key(1))) << "the next one lies between";
         Doc().UpdateCameraKey(key(1));   // is framed anew
         EXPECT_EQ(getWays(), (std::vector<int>{60, 30, 60}));
+        Doc().InsertCameraKey(key(1));
+        Doc().RemoveEntity(key(1));
+        EXPECT_EQ(getWays(), (std::vector<int>{60, 30, 60})) << "a point that goes leaves the others their times";
     });
 }
 
@@ -463,6 +522,10 @@ TEST_F(MovieEdits, AFrameLooksTheSameHoweverItIsReached)
         add(RM_EVENT_DROP_WEAPON, 9, spear.strName, {});
         add(RM_EVENT_USE_LIGHT, 10, light.strName, {});
         add(RM_EVENT_SET_FOG, 11, "", {100, 3000});
+        const MovieEntity smoke = AddEvent(RM_EVENT_CMD_FX, 1);   // is seen only while it plays
+        Doc().ApplyProperty(smoke, PROPERTY_EFFECT_TARGET, "meteor_dust.tpf");
+        Doc().SelectEntity(smoke);
+        Doc().MoveSelected({4000, 0, 4900});
         Doc().SelectEntity({});
     });
     program.Command(ID_ANI_CAMERA);
