@@ -39,6 +39,19 @@ bool CheckTextID(CWnd* pParent, int nID, int nSourceID)
     return false;
 }
 
+/// Whether another text has that name, which would stand in the header twice.
+static bool IsDefineTaken(int nID, const CString& strDefine)
+{
+    for (int i = 0; i < g_TextTableSet.GetCount() && !strDefine.empty(); ++i) {
+        int nOther = 0;
+        char szDefine[256] = "";
+        g_TextTableSet.GetByIndex(i, sizeof szDefine, &nOther, nullptr, szDefine);
+        if (nOther != nID && strDefine == szDefine)
+            return true;
+    }
+    return false;
+}
+
 bool CheckText(CWnd* pParent, int nID, const CString& strText, const CString& strDefine)
 {
     const CString strInTable = ToLanguageText(strText);
@@ -49,6 +62,8 @@ bool CheckText(CWnd* pParent, int nID, const CString& strText, const CString& st
         szRefusal = "The text has characters that this language cannot write.";
     else if (!g_TextTableSet.CanHold(nID, strInTable.c_str(), strDefine.c_str()))
         szRefusal = "The text is too long. With its define it has at most 1000 letters, or 500 Korean ones.";
+    else if (IsDefineTaken(nID, strDefine))
+        szRefusal = "Another text has this define.";
     if (szRefusal)
         pParent->MessageBox(szRefusal, "Warning!!", MB_OK | MB_ICONWARNING);
     return !szRefusal;

@@ -235,7 +235,7 @@ void CTWTriggerParamCtrl::Store(TWTriggerDefaultData& value) const
         RECT client;
         m_Edit.GetClientRect(&client);
         if (strText.find_first_not_of(" +-.") != CString::npos)   // else it goes on
-            ShowRefusal(m_Edit.m_hWnd, client, '"' + strText + "\" is not a valid value here. The old one is kept.");
+            ShowRefusal(m_Edit.m_hWnd, client, '"' + strText + "\" is not a valid value here. " + value.ToText() + " is kept.");
         return;
     }
     if (value.IsString())

@@ -745,10 +745,12 @@ TEST_F(UiTool, TextsComeBackAsTheyAreShown)
             EXPECT_TRUE(g_TextTableSet == shown) << c.strTyped;   // in all languages
         });
     }
-    TypeCell(hDialog, nID, 2, CString(190, 'D'));   // no room beside the longest text
-    program.Key(VK_RETURN);
-    EXPECT_EQ(program.Boxes().size(), 1u);
-    program.Key(VK_ESCAPE);
+    for (const CString& strDefine : {CString(190, 'D'), CString("TXT_GAME")}) {   // no room beside the longest text; taken
+        TypeCell(hDialog, nID, 2, strDefine);
+        program.Key(VK_RETURN);
+        EXPECT_EQ(program.Boxes().size(), 1u) << strDefine;
+        program.Key(VK_ESCAPE);
+    }
     Press(hDialog, IDOK);
 }
 
@@ -849,4 +851,33 @@ TEST_F(UiTool, WindowsKeepTheirNamesWhenTheTableLostThem)
     EXPECT_FALSE(GetRect("SN_Camp").empty());
     EXPECT_FALSE(GetRect("SN_Ford").empty());
     EXPECT_EQ(program.Boxes().size(), 1u);
+}
+
+TEST_F(UiTool, FontLooksComeBackWithTheGreatestValuesThatTheyTake)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_MODE_FONT);
+    for (const char* szValue : {"2000000000", "-2000000000", "33"}) {
+        program.Run([=] {
+            const int nAttr = g_UiFontAttr.GetAttrID("FA_TITLE");
+            CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, reinterpret_cast<WPARAM>(g_UiFontAttr.GetAttrInfo(nAttr)));
+            for (const auto& pCategory : static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->GetCategories())
+                for (const auto& pItem : pCategory->GetChildren())
+                    if (dynamic_cast<CXTPPropertyGridItemNumber*>(pItem.get()))
+                        pItem->OnValueChanged(szValue);
+                    else if (dynamic_cast<CXTPPropertyGridItemColor*>(pItem.get()))
+                        pItem->OnValueChanged((CString(szValue) + "; 7; 300").c_str());
+            const TwUiFontAttr shown = g_UiFontAttr.GetAttrInfo(nAttr)->Values;
+            g_UiFontAttr.Save();
+            g_UiFontAttr.Load();
+            char szShown[256], szAgain[256];
+            shown.Format(szShown, true);
+            g_UiFontAttr.GetAttrInfo(nAttr)->Values.Format(szAgain, true);
+            EXPECT_STREQ(szAgain, szShown);
+            EXPECT_EQ(g_UiFontAttr.GetAttrInfo(nAttr)->Values.nLineSpace, shown.nLineSpace);
+            EXPECT_EQ(g_UiFontAttr.GetAttrInfo(nAttr)->Values.fScaleY, shown.fScaleY);
+            EXPECT_EQ(g_UiFontAttr.GetAttrInfo(nAttr)->Values.fColor[2], shown.fColor[2]);
+        });
+    }
 }

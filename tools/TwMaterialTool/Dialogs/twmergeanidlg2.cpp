@@ -50,6 +50,13 @@ void CTwMergeAniDlg2::OnApplyFields()
     AABB* pBox = GetBox();
     if (!pBox)
         return;
+    for (int i = 0; i < 6; ++i) {
+        if (IsNumbers(GetDlgItemText(IDC_BOX_FIRST + i).c_str()))
+            continue;
+        MessageBox("Enter a number.", nullptr, MB_OK | MB_ICONWARNING);
+        GetDlgItem(IDC_BOX_FIRST + i)->SetFocus();
+        return;
+    }
     for (int i = 0; i < 6; ++i)
         *GetValue(*pBox, i) = float(atof(GetDlgItemText(IDC_BOX_FIRST + i).c_str()));
     CTwMTBridge::GetInstance()->Render();
