@@ -323,10 +323,11 @@ TEST_F(UiFiles, ASaveThatFailsLeavesTheOldFile)
 TEST_F(UiFiles, ClassIdsNumberTheControlsOfALayer)
 {
     TwUiClassIDManager& table = g_UiClassID;
+    table.s_used.clear();
     EXPECT_EQ(table.NewClassID(TwUiTYPE_LAYER, "Second", 0), 0x200000);
     EXPECT_EQ(table.NewClassID(TwUiTYPE_LAYER, "Third", 0), 0x300000);
     EXPECT_TRUE(table.Remove(0x200000));
-    EXPECT_EQ(table.NewClassID(TwUiTYPE_LAYER, "Again", 0), 0x200000);
+    EXPECT_EQ(table.NewClassID(TwUiTYPE_LAYER, "Again", 0), 0x400000);   // a layout may still use the removed one
     EXPECT_EQ(table.NewClassID(TwUiTYPE_BUTTON, "Go", 0x100000), 0x101002);
     char szName[20] = "Go";
     table.MakeUniqueName(szName);
@@ -347,6 +348,7 @@ TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
 {
     const TwUiClassIDManager base = g_UiClassID;
     TwUiClassIDManager other = base, own = base;
+    own.s_used.clear();
     other.NewClassID(TwUiTYPE_LAYER, "Other", 0);
     other.SetName(0x101001, "Begin");
     own.SetName(0x102001, "List");
@@ -356,6 +358,7 @@ TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
     EXPECT_STREQ(own.GetName(0x102001), "List");
 
     own = base;
+    own.s_used.clear();   // as in the other program
     own.NewClassID(TwUiTYPE_LAYER, "Own", 0);   // the same id
     EXPECT_FALSE(own.Merge(base, other));
     EXPECT_STREQ(own.GetName(0x200000), "Own");
