@@ -428,3 +428,42 @@ TEST_F(PropTool, NumbersBelongToOneSkin)
     EXPECT_NE(getNumber("Fence.skin"), nNumber);
     EXPECT_GT(getNumber("Fence.skin"), 0);
 }
+
+TEST_F(PropTool, TheFormsValuesComeBack)
+{
+    constexpr int fields[] = {IDC_CLIP_TYPE,   IDC_BROKEN,      IDC_CLIMB,    IDC_RECV_SHADOW,    IDC_DYNAMIC,
+                              IDC_ALPHA_BLOCK, IDC_SHADOW_TYPE, IDC_FX_INDEX, IDC_SEARCH_DISTANCE};
+    GuiProgram& program = *m_pProgram;
+    const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY));
+    for (const auto& [szNumber, szEffect] :
+         {std::pair{"2000000000", "한밤의 불꽃, 1"}, {"-2000000000", "\"a\" %d;.tfx"}, {"1e30", " b "}}) {
+        ClickRow("Crate.skin");
+        program.Run([=] {
+            for (const int nID : fields)
+                SetWindowTextA(GetDlgItem(hForm, nID), szNumber);
+            SetWindowTextA(GetDlgItem(hForm, IDC_FX_NAME0 + 1), szEffect);
+            ClickButton(GetDlgItem(hForm, IDC_APPLY));
+        });
+        if (!program.Boxes().empty()) {   // refused: each of them alone
+            program.Run([=] {
+                for (const int nID : fields)
+                    SetWindowTextA(GetDlgItem(hForm, nID), nID == IDC_SEARCH_DISTANCE ? szNumber : "7");
+                SetWindowTextA(GetDlgItem(hForm, IDC_FX_NAME0 + 1), "b");
+                ClickButton(GetDlgItem(hForm, IDC_APPLY));
+            });
+            EXPECT_EQ(program.Boxes(), std::vector<CString>());
+        }
+        const auto getLine = [&] { return program.Run([] { return CTWEasyPropManagerDoc::Get()->FindSkin("Crate.skin")->MakeLine(); }); };
+        const TWSkinListLine shown = getLine();
+        SaveList("Changed.txt");
+        program.Boxes();
+        OpenList("Changed.txt");
+        program.Boxes();
+        const TWSkinListLine again = getLine();
+        EXPECT_EQ(again.nClipType, shown.nClipType);
+        EXPECT_EQ(again.nFxIndex, shown.nFxIndex);
+        EXPECT_EQ(again.nShadowType, shown.nShadowType);
+        EXPECT_EQ(again.fSearchDistance, shown.fSearchDistance);
+        EXPECT_STREQ(again.szFxName[1], shown.szFxName[1]);
+    }
+}
