@@ -214,3 +214,43 @@ TEST_F(EffectTool, OpeningAndClosingChangesNoFile)
     Start("data\\FX\\fire.fxw");
     ExpectFolderStays([this] { ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf"); });
 }
+
+TEST_F(EffectTool, WhatAnElementTakesItGivesBack)
+{
+    const auto visit = [](const auto& visitor) {
+        for (int i = 0; i < Manager().GetFirstEffectObject()->GetElementCount(); ++i) {
+            CFXPropertyHost& host = *Manager().GetFirstEffectObject()->GetToolElement(i);
+            for (int nPage = 0; nPage < host.GetPageCount(); ++nPage)
+                for (int nItem = 0; nItem < host.GetPage(nPage)->GetItemCount(); ++nItem) {
+                    host.UpdateProperty(nPage, nItem);
+                    visitor(host, nPage, nItem, *host.GetPage(nPage)->GetItem(nItem));
+                }
+        }
+    };
+    Start();
+    for (const char* szFile : {"fire.fxw", "flag.fxw"})
+        for (const int nValue : {2000000000, -2000000000}) {
+            Choose(ID_FILE_OPEN, GetPath(szFile));
+            std::vector<CString> shown, again;
+            m_pProgram->Run([&] {
+                visit([&](CFXPropertyHost& host, int nPage, int nItem, CFXPropertyItem& item) {
+                    if (!item.m_bEditable || (item.m_nKind != FXITEM_NUMBER && item.m_nKind != FXITEM_FLOAT))
+                        return;
+                    item.m_nValue = nValue;
+                    item.m_fValue = float(nValue);
+                    host.PropertyChanged(nPage, nItem);
+                });
+                visit([&](CFXPropertyHost&, int, int, const CFXPropertyItem& item) {
+                    shown.push_back(item.m_strName + ' ' + item.GetText());
+                });
+            });
+            Choose(ID_FILE_SAVE_AS, GetPath("v1.2"));
+            Choose(ID_FILE_OPEN, GetPath("v1.2.fxw"));
+            m_pProgram->Run([&] {
+                visit([&](CFXPropertyHost&, int, int, const CFXPropertyItem& item) {
+                    again.push_back(item.m_strName + ' ' + item.GetText());
+                });
+            });
+            EXPECT_EQ(again, shown) << szFile << nValue;
+        }
+}
