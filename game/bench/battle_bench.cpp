@@ -1,5 +1,5 @@
 // battle_bench [FOLDER [MOMENT ...]]: the battle at fixed moments, at 1280 x 720: what a frame of it costs, and a picture of each
-// in the folder, unless its name is "-". The moment "2000" is a battle of that many. Started in run/.
+// in the folder, unless its name is "-". The moments "2000" and "5000" are battles of that many. Started in run/.
 #include "armies.h"
 #include "../../engine/bench/withoutdriver.h"
 #include "3ddevice.h"
@@ -137,27 +137,37 @@ void StartStage()
     UpdateGame();
 }
 
-/// A hundred troops of 20 on the meadow, each beside enemies.
-void PlaceArmies()
+struct Armies
 {
-    constexpr int nTroops = 100;
+    Moment moment;
+    int nColumns, nRows;   // of troops
+    float x, z;            // of the first one
+    float fApart;
+};
+const Armies ARMIES[] = {
+    {{"2000", 0, "", {9500, 1700, 1600}, {9500, 0, 6000}}, 10, 10, 7800, 4700, 450},
+    {{"5000", 0, "", {9500, 4800, -1400}, {9500, 0, 5600}}, 18, 14, 6200, 3100, 380},
+};
+
+/// Troops of 20 on the meadow, each beside enemies.
+void PlaceArmies(const Armies& armies)
+{
     SwitchOffTroops();
-    for (int i = 0; i < nTroops; ++i) {
-        const int nColumn = i % 10, nRow = i / 10;
-        AddInfantry(7800 + nColumn * 450.0f, 4700 + nRow * 450.0f, (nColumn + nRow) % 2, 1);
-    }
+    for (int nRow = 0; nRow < armies.nRows; ++nRow)
+        for (int nColumn = 0; nColumn < armies.nColumns; ++nColumn)
+            AddInfantry(armies.x + float(nColumn) * armies.fApart, armies.z + float(nRow) * armies.fApart, (nColumn + nRow) % 2, 1);
 }
 
 /// Eleven seconds into their fight.
-void MeasureArmies(const std::string& picture)
+void MeasureArmies(const Armies& armies, const std::string& picture)
 {
     constexpr int nUpdates = 660, nFrames = 20;
-    const Moment moment = {"2000", 0, "", {9500, 1700, 1600}, {9500, 0, 6000}};
+    const Moment& moment = armies.moment;
     StartStage();
-    PlaceArmies();
+    PlaceArmies(armies);
     for (int i = 0; i < nUpdates; ++i) {
         Update();
-        if (i % 8 == 0)
+        if (nUpdates - i < 200 && i % 8 == 0)
             Draw(moment);
     }
     Draw(moment);
@@ -173,7 +183,7 @@ void MeasureArmies(const std::string& picture)
         Draw(moment);
         fBest = std::min(fBest, GetOwnMilliseconds() - fStart);
     }
-    std::printf("battle_2000_frame %.1f ms without the driver (%u draws)\n", fBest, nDraws);
+    std::printf("battle_%s_frame %.1f ms without the driver (%u draws)\n", moment.szName, fBest, nDraws);
 }
 
 }
@@ -220,6 +230,7 @@ int main(int argc, char** argv)
         if (const std::string picture = getPicture(moment.szName); !picture.empty())
             SavePicture(picture);
     }
-    if (isNamed("2000"))
-        MeasureArmies(getPicture("2000"));
+    for (const Armies& armies : ARMIES)
+        if (isWanted(armies.moment))
+            MeasureArmies(armies, getPicture(armies.moment.szName));
 }
