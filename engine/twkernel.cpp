@@ -44,6 +44,8 @@ constexpr DWORD STATISTICS_COLOR = 0xFF000000;
 constexpr float NEAR_RADIUS = 50;
 constexpr float MIDDLE_RADIUS = 500;
 
+constexpr size_t PREFETCH = 6;   // objects ahead
+
 float DistanceTo(const TwOBB& box, const TwFrustum& frustum)
 {
     const D3DXVECTOR3 toBox = box.vCenter - frustum.vPosition;
@@ -285,12 +287,9 @@ void CTwKernel::MoveLinkedObjects()
             pObject->ApplyLinkMatrices();
 }
 
-// Thousands of objects lie far apart in memory; what the next ones need for culling is fetched while this one is tested.
-void CTwKernel::PrefetchObject(size_t nEntry) const
+void CTwKernel::PrefetchObject(int nObject) const
 {
-    if (nEntry >= m_UpdateList.size())
-        return;
-    const char* pObject = reinterpret_cast<const char*>(m_ObjectPool[m_UpdateList[nEntry]].get());
+    const char* pObject = reinterpret_cast<const char*>(m_ObjectPool[nObject].get());
     for (size_t nLine = 0; nLine < sizeof(CTwObject); nLine += 64)
         __builtin_prefetch(pObject + nLine, 1);
 }
@@ -310,7 +309,8 @@ void CTwKernel::UpdateFrame()
         visible.clear();
         for (size_t n = 0; n < m_UpdateList.size(); ++n) {
             const int nObject = m_UpdateList[n];
-            PrefetchObject(n + 6);
+            if (n + PREFETCH < m_UpdateList.size())
+                PrefetchObject(m_UpdateList[n + PREFETCH]);
             CTwObject* pObject = m_ObjectPool[nObject].get();
             if (!pObject || !pObject->IsEnable())
                 continue;
@@ -500,12 +500,18 @@ void CTwKernel::RenderFixedObjects()
 void CTwKernel::RenderObjectList()
 {
     const CTwMaterial::Scene scene;
-    for (const int nObject : m_pActiveCamera->GetRenderList()) {
+    const std::vector<int>& list = m_pActiveCamera->GetRenderList();
+    for (size_t i = 0; i < list.size(); ++i) {
+        const int nObject = list[i];
+        if (i + PREFETCH < list.size())
+            PrefetchObject(list[i + PREFETCH]);
         CTwObject* pObject = m_ObjectPool[nObject].get();
         if (!pObject)
             continue;
         pObject->PreRender(m_pDevice.get());
         pObject->Render(m_pDevice.get());
+        if (pObject->HasAlphaParts())
+            m_pActiveCamera->AddAlphaObject(nObject);
         pObject->PostRender(m_pDevice.get());
         pObject->OnRendered();
         pObject->OnRenderedLate();
@@ -517,7 +523,7 @@ void CTwKernel::RenderObjectList()
 /// Draws the translucent objects from the farthest to the nearest, as they lie over each other.
 void CTwKernel::RenderAlphaObjectList()
 {
-    const std::vector<int>& list = m_pActiveCamera->GetRenderList();
+    const std::vector<int>& list = m_pActiveCamera->GetAlphaList();
     for (auto object = list.rbegin(); object != list.rend(); ++object) {
         CTwObject* pObject = m_ObjectPool[*object].get();
         if (!pObject)

@@ -243,6 +243,8 @@ public:
     void RemovePointLight(int nObject) { m_PointLights.Remove(nObject); }
     void RemoveCamera(int nObject);
     int FindEmptyObjectSlot(bool bFromZero);
+    /// Fetches an object that is needed soon: thousands lie far apart in memory.
+    void PrefetchObject(int nObject) const;
     int GetPoolSize() const { return int(m_ObjectPool.size()); }
     intptr_t SendObjectMessage(int nHandle, int nMessage, intptr_t p1 = 0, intptr_t p2 = 0, intptr_t p3 = 0);
 
@@ -545,7 +547,6 @@ private:
     void CreateShadowManagers();
     void CreateFont();
     void ReleaseFont();
-    void PrefetchObject(size_t nEntry) const;
     template <class Pass>
     void ForEachCamera(Pass pass);
     template <class Draw>

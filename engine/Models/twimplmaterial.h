@@ -79,12 +79,7 @@ public:
     void GetEditableParameter(int nIndex, void* pOut) const;
     void ApplyEditableParameters();
 
-    /// Whether an instanced draw shows the sub-mesh as it is.
-    bool CanBeInstanced(int nLOD) const
-    {
-        return m_LODs[nLOD].nInstancingDeclaration != -1 && !IsUVAnimated() && m_bDepthTest && !m_bAlphaReference;
-    }
-    /// A number that records share which look the same on one sub-mesh.
+    /// A number that records share which look the same on one sub-mesh, so that one draw can show them; 0: it must be drawn alone.
     size_t GetLook();
 
     void EnableUVAnimation(bool bOn) { m_nUVState = bOn ? UV_UNBOUND : UV_OFF; }
@@ -117,7 +112,7 @@ private:
     std::vector<int> m_Textures;   // kernel texture slot for each sampler
     std::vector<D3DXHANDLE> m_SamplerNames;
     float m_fDrawnAlpha = 1;   // between ApplyRenderStates and RestoreRenderStates
-    size_t m_nLook = 0;        // 0: not known
+    size_t m_nLook = 0;        // 0: not known, 1: drawn alone
     int m_nUVScale = -1;
     int m_nUVRotation = -1;
     std::vector<CTwMaterialParam> m_Parameters;

@@ -220,6 +220,7 @@ void CTwCamera::ClearRenderLists()
 {
     m_RenderList.clear();
     m_RenderDistances.clear();
+    m_AlphaList.clear();
     m_ShadowList.clear();
 }
 

@@ -78,11 +78,14 @@ public:
         m_RenderList.push_back(nObject);
         m_RenderDistances.push_back(fDistance);
     }
+    void AddAlphaObject(int nObject) { m_AlphaList.push_back(nObject); }
     void AddShadowObject(int nObject) { m_ShadowList.push_back(nObject); }
     void ClearRenderLists();
     /// Tells the objects of the render list how far they are from this camera.
     void ApplyRenderDistances() const;
     const std::vector<int>& GetRenderList() const { return m_RenderList; }
+    /// What the alpha pass draws of the render list, in the same order; known after the opaque pass.
+    const std::vector<int>& GetAlphaList() const { return m_AlphaList; }
     const std::vector<int>& GetShadowList() const { return m_ShadowList; }
 
 protected:
@@ -110,6 +113,7 @@ private:
     D3DXVECTOR4 m_vFogColor{1, 1, 1, 1};
     std::vector<int> m_RenderList;
     std::vector<float> m_RenderDistances;   // of the same objects
+    std::vector<int> m_AlphaList;
     std::vector<int> m_ShadowList;
     TwFrustum m_Frustum[3];   // near, middle, far
 };

@@ -297,6 +297,15 @@ void CTwObject::Render(C3DDevice* pDevice)
     });
 }
 
+bool CTwObject::HasAlphaParts()
+{
+    bool bAlpha = IsFaded() || m_bShowBox || m_bShowGrid;
+    for (int i = 0; !bAlpha && i < m_nMaterialCount; ++i)
+        bAlpha = m_pMaterials[i].m_bVisible && m_pMaterials[i].m_bAlphaBlend;
+    ForEachLink([&](CTwObject& child, int) { bAlpha = bAlpha || (child.IsShow() && child.HasAlphaParts()); });
+    return bAlpha;
+}
+
 void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
 {
     if (m_bShowBox)

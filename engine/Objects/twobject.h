@@ -79,6 +79,8 @@ public:
     virtual void Render(C3DDevice* pDevice);
     virtual void PreRenderAlpha(C3DDevice* /*pDevice*/) { UpdateDistanceFade(); }
     virtual void RenderSubMeshes(C3DDevice* pDevice);   // the alpha pass
+    /// Whether the alpha pass draws any of it or of what it carries. Render comes before.
+    bool HasAlphaParts();
     virtual void PreRenderShadowMap(C3DDevice* /*pDevice*/) {}
     virtual void RenderShadowMap(C3DDevice* pDevice);
     virtual void PreRenderShadowVolume(C3DDevice* /*pDevice*/) {}
@@ -140,12 +142,14 @@ protected:
     /// Null when the object is gone or has another parent by now.
     CTwObject* GetChild(int nObject) const;
     CTwObject* GetLinkedObject(int nObject) const;   // also one whose link waits for the next frame
-    void DropLostLinks();                            // those without a child
+    void PrefetchChildren() const;
+    void DropLostLinks();   // those without a child
     /// Visits the children with their link index.
     template <class Visit>
     void ForEachLink(Visit visit)
     {
         bool bLost = false;
+        PrefetchChildren();
         for (size_t i = 0; i < m_Links.size(); ++i)
             if (CTwObject* pChild = GetChild(m_Links[i].nObject))
                 visit(*pChild, m_Links[i].nLinkIndex);

@@ -12,6 +12,12 @@ CTwObject* CTwObject::GetChild(int nObject) const
     return pObject && pObject->GetParent() == m_nKernelPoolIndex ? pObject : nullptr;
 }
 
+void CTwObject::PrefetchChildren() const
+{
+    for (const Link& link : m_Links)
+        Kernel().PrefetchObject(link.nObject);
+}
+
 CTwObject* CTwObject::GetLinkedObject(int nObject) const
 {
     const std::vector<KERNEL_COMMAND>& commands = Kernel().GetPreCommandList();

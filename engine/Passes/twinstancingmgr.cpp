@@ -7,6 +7,7 @@
 #include "twimplmaterial.h"
 #include "twkernel.h"
 #include "twmesh.h"
+#include "twposetable.h"
 #include "twshadowmgr.h"
 
 namespace {
@@ -30,9 +31,10 @@ bool CTwInstancingMgr::AddInstance(CTwSubMesh* pSubMesh, int nLOD, const D3DXMAT
     if (!m_bOn || !m_bSupported)
         return false;
     const CTwShadowMgr* pShadowMgr = pMaterial ? nullptr : Kernel().GetShadowMgr();
-    if (pMaterial ? !pMaterial->CanBeInstanced(nLOD) : pShadowMgr->GetShadowMaterial()->GetInstancingTechnique() == -1)
+    const size_t nMaterialLook = pMaterial ? pMaterial->GetLook() : 0;
+    if (pMaterial ? nMaterialLook == 0 : pShadowMgr->GetShadowMaterial()->GetInstancingTechnique() == -1)
         return false;
-    const size_t nLook = Combine(Combine(reinterpret_cast<size_t>(pSubMesh), size_t(nLOD)), pMaterial ? pMaterial->GetLook() : 0);
+    const size_t nLook = Combine(Combine(reinterpret_cast<size_t>(pSubMesh), size_t(nLOD)), nMaterialLook);
     const auto [found, bNew] = m_BatchOfLook.try_emplace(nLook, m_Batches.size());
     if (bNew)
         m_Batches.emplace_back();
@@ -40,8 +42,8 @@ bool CTwInstancingMgr::AddInstance(CTwSubMesh* pSubMesh, int nLOD, const D3DXMAT
     batch.pSubMesh = pSubMesh;
     batch.nLOD = nLOD;
     batch.pMaterial = pMaterial;
-    batch.Instances.push_back(pSubMesh->GetWorldMatrix(*pObject, pBones) *
-                              (pShadowMgr ? pShadowMgr->GetLightViewProjection() : *Kernel().GetViewMatrix()));
+    TwMultiplyAffine(batch.Instances.emplace_back(), pSubMesh->GetWorldMatrix(*pObject, pBones),
+                     pShadowMgr ? pShadowMgr->GetLightViewProjection() : *Kernel().GetViewMatrix());
     ++m_nInstances;
     return true;
 }

@@ -142,5 +142,5 @@ TEST(Material, SubMeshesHaveValuesOfTheirOwn)
     EXPECT_EQ(record.SetMaterial(-1, pSubMesh), -1);
     EXPECT_FALSE(record.Begin(kernel.GetDevice(), nullptr, 0, 0));
     ASSERT_EQ(record.GetLODCount(), 1);
-    EXPECT_FALSE(record.CanBeInstanced(0));
+    EXPECT_EQ(record.GetLook(), 0u);
 }

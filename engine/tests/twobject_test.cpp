@@ -195,6 +195,25 @@ TEST(SceneObject, FadesInEachCameraByItsOwnDistance)
     EXPECT_EQ(getReds(), solid);
 }
 
+TEST(SceneObject, CarriesWhatIsFadedWhenItIsSolidItself)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nSkin = LoadSolidSkin(scene);
+    const int nCarrier = kernel.CreateStaticObjectFromSkin(nSkin), nChild = kernel.CreateStaticObjectFromSkin(nSkin);
+    kernel.ShowObject(nChild, true);
+    kernel.SendObjectMessage(nCarrier, OBJMSG_LINK_OBJECT, 0, nChild);
+    const auto getRed = [&](float fAlpha) {
+        kernel.GetObject(nChild)->SetAlphaBlend(fAlpha < 1);
+        kernel.GetObject(nChild)->SetAlpha(fAlpha);
+        scene.Frame({{nCarrier, {-200, 0, 0}}});
+        return int(scene.Pixel(100, 75) >> 16 & 0xFF);
+    };
+    const int nSolid = getRed(1);
+    EXPECT_GT(nSolid, 100);
+    EXPECT_NEAR(getRed(0.5f), nSolid / 2, 8);
+}
+
 TEST(SceneObject, TakesNothingFromWhatWasDrawnBefore)
 {
     EngineScene scene;
