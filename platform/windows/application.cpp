@@ -111,8 +111,19 @@ bool IsSecondPress(HWND hTarget, const QMouseEvent& event)
     return bSecond;
 }
 
+/// A pane that was floated just now stands in the screen's corner for Qt, when the window manager has framed it at the wrong moment.
+void CorrectPlace(const QWidget* pReceiver, const QMouseEvent& event)
+{
+    const QWidget* pTop = pReceiver->window();
+    QWindow* pWindow = pTop->windowHandle();
+    const QPoint place = event.globalPosition().toPoint() - pReceiver->mapTo(pTop, event.position().toPoint());
+    if (pWindow && pWindow->position() != place && pTop->geometry().topLeft() == place)
+        pWindow->setPosition(place);
+}
+
 void RecordMouse(QWidget* pReceiver, const QMouseEvent& event)
 {
+    CorrectPlace(pReceiver, event);
     const QPoint at = event.globalPosition().toPoint();
     NotePointer(at);
     const HWND hTarget = FindMouseTarget(pReceiver, at, false);
