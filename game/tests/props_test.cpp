@@ -128,6 +128,30 @@ TEST_F(Props, GateOfGreyfordClosesTheValley)
     EXPECT_FALSE(hasWay());
 }
 
+TEST_F(Props, NobodyWalksThroughTheOpenLeavesOfTheGate)
+{
+    StartGreyford();
+    static_cast<CQmGateProp&>(*World().FindProp("Gate")).Open();
+    Run(90);
+    constexpr float fGate = 17500, fLeaf = 330;   // from the gate's middle
+    CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    const auto walk = [&](float x, float z, const D3DXVECTOR3& step) {
+        hero.PlaceOnWorld(x, z);
+        for (int i = 0; i < 100; ++i) {
+            hero.Push(step);
+            hero.MoveAndCollide();
+        }
+        return hero.m_Cross.GetPosition();
+    };
+    for (const int nSide : {1, -1})
+        for (const float z : {15350.0f, 15450.0f}) {
+            EXPECT_LT((walk(fGate, z, {10.0f * float(nSide), 0, 0}).x - fGate) * float(nSide), fLeaf) << "from the way, " << z;
+            EXPECT_GT((walk(fGate + 900 * float(nSide), z, {-10.0f * float(nSide), 0, 0}).x - fGate) * float(nSide), fLeaf)
+                << "from beside it, " << z;
+        }
+    EXPECT_GT(walk(fGate, 15000, {0, 0, 10}).z, 15900);
+}
+
 TEST_F(Props, APassageIsOpenWhenAllItsGatesAre)
 {
     for (int x = 0; x < 24; ++x)

@@ -39,6 +39,7 @@ private:
     void Place(const PropKind& kind, TWMapProp prop, float up);
     void BlockCrags();
     void BlockUnder(float x, float z, float fCosine, float fSine);
+    bool IsOpenAround(float x, float z, int nCells);
     void Stamp(const PropKind& kind, const TWMapProp& prop);
     void PaintGround(Output& output);
     void PaintMinimap(Output& output) const;
@@ -250,6 +251,17 @@ void Stage::BlockUnder(float x, float z, float fCosine, float fSine)
         }
 }
 
+/// Whether all ground is open so many cells to each side.
+bool Stage::IsOpenAround(float x, float z, int nCells)
+{
+    const int nCellX = int(x / ATTRIBUTE_CELL_SIZE), nCellZ = int(z / ATTRIBUTE_CELL_SIZE);
+    for (int nRow = nCellZ - nCells; nRow <= nCellZ + nCells; ++nRow)
+        for (int nColumn = nCellX - nCells; nColumn <= nCellX + nCells; ++nColumn)
+            if (GetCell(nColumn, nRow) != GROUND_OPEN)
+                return false;
+    return true;
+}
+
 /// Marks the cells that the prop stands on.
 void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
 {
@@ -291,6 +303,7 @@ void Stage::ReadScatter(Script& script)
     const int nCount = script.GetInt();
     const float fApart = script.GetNumber(), fLow = script.GetNumber(), fHigh = script.GetNumber(), fAway = script.GetNumber();
     const int nSeed = pKind ? pKind->nID : 0;
+    const int nRoom = pKind && pKind->Cells.size() > 1 ? 3 : 0;   // cells: men pass between a rock and a slope
     std::vector<D3DXVECTOR2> placed;
     for (int nAttempt = 0; int(placed.size()) < nCount; ++nAttempt) {
         if (nAttempt > 100 * nCount)
@@ -305,8 +318,8 @@ void Stage::ReadScatter(Script& script)
             constexpr float fRoom = 200;
             return x > troop.x0 - fRoom && x < troop.x1 + fRoom && z > troop.z0 - fRoom && z < troop.z1 + fRoom;
         };
-        if (fHeight < fLow || fHeight > fHigh || GetCell(int(x / ATTRIBUTE_CELL_SIZE), int(z / ATTRIBUTE_CELL_SIZE)) != GROUND_OPEN ||
-            fWay > 0.05f || m_Land.GetWayDistance(x, z) < fAway * Random(nAttempt, 2, nSeed) ||
+        if (fHeight < fLow || fHeight > fHigh || !IsOpenAround(x, z, nRoom) || fWay > 0.05f ||
+            m_Land.GetWayDistance(x, z) < fAway * Random(nAttempt, 2, nSeed) ||
             std::any_of(m_Map.m_vecTroop.begin(), m_Map.m_vecTroop.end(), stands) ||
             std::any_of(placed.begin(), placed.end(), [&](const D3DXVECTOR2& p) { return isNear(p.x, p.y, fApart); }) ||
             std::any_of(m_Map.m_vecProp.begin(), m_Map.m_vecProp.end(), [&](const TWMapProp& p) { return isNear(p.x, p.z, 150); }))

@@ -12,6 +12,7 @@
 #include "ASSignals.h"
 #include "QmUnitTable.h"
 #include "TWFileManager.h"
+#include "TWGroundCell.h"
 #include "TWMapTypes.h"
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
@@ -266,6 +267,28 @@ TEST_F(Greyford, TheWarlordCanBeReached)
     };
     EXPECT_TRUE(isReached(true));
     EXPECT_FALSE(isReached(false));
+}
+
+TEST_F(Greyford, MenPassBetweenRocksAndSlopes)
+{
+    constexpr int nRockB = 2, nGateLine = 15550;
+    constexpr size_t nRockAndTree = 40;   // cells
+    const int nWidth = m_Map.m_nAttrWidth;
+    for (const TWMapProp& prop : m_Map.m_vecProp) {
+        if (prop.nTypeID > nRockB || prop.z == nGateLine)
+            continue;
+        std::set<int> blocked;
+        const auto enter = [&](const auto& self, int nCell) -> void {
+            if (blocked.size() > nRockAndTree || IsWalkable(m_Map.m_vecAttrCell[size_t(nCell)]) || !blocked.insert(nCell).second)
+                return;
+            for (const int nRow : {-1, 0, 1})
+                for (const int nColumn : {-1, 0, 1})
+                    self(self, nCell + nRow * nWidth + nColumn);
+        };
+        enter(enter, int(prop.z / 100) * nWidth + int(prop.x / 100));
+        EXPECT_FALSE(blocked.empty());
+        EXPECT_LE(blocked.size(), nRockAndTree) << "the rock at " << prop.x << ", " << prop.z << " closes a way";
+    }
 }
 
 TEST(StarterData, ParticlesHaveTheirTextures)
