@@ -347,7 +347,14 @@ private:
     AI_PARAM ReadValue()
     {
         AI_PARAM value;
-        return ParseValue(value) ? value : throw SyntaxError();
+        return !IsNextItem() && ParseValue(value) ? value : throw SyntaxError();
+    }
+
+    /// Conditions and actions are numbers, too, but no values: the word before lacks one.
+    bool IsNextItem() const
+    {
+        const std::string_view word = Current().GetWord();
+        return Current().IsConstant() && (word.starts_with("IF_") || word.starts_with("DO_"));
     }
 
     /// false: the token is no value, and stays.

@@ -184,6 +184,7 @@ TEST_F(Scripts, OfUnitsNameTheirMistakes)
          ": DO_ANI takes 4 values\n"},
         {"#include \"AIDef.h\"\n#include \"AnimType.h\"\nAI_ELEMENT AI_ACTION DO_FACE\nDO_WAIT 5 ATTR_BATTLE AI_ACTION_END",
          "Integer: 256 at line 4 in file ", ": DO_WAIT takes 1 value\n"},
+        {"#include \"AIDef.h\"\nAI_ELEMENT AI_ACTION\nDO_WAIT\nDO_ANI 1 2 3 4 AI_ACTION_END", "Integer: ", ": DO_WAIT takes 1 value\n"},
         {"#include_ai \"Function\\Needs2.ai_func\"\nAI_ELEMENT AI_FUNC\nNeeds2 5\nNeeds2 5 6 AI_FUNC_END",
          "Variable: Needs2 at line 4 in file ", ": Needs2 takes 2 values\n"},
     };

@@ -86,7 +86,7 @@ PropSkinInfo* CTWEasyPropManagerDoc::FindByBufferIndex(int nBufferIndex) const
 
 bool CTWEasyPropManagerDoc::RegisterBufferIndex(int nBufferIndex, const CString& strSkin)
 {
-    return m_BufferMap.emplace(nBufferIndex, strSkin).second;
+    return m_BufferMap.emplace(nBufferIndex, strSkin).first->second == strSkin;   // it may lie in two groups
 }
 
 void CTWEasyPropManagerDoc::ReleaseBufferIndex(int nBufferIndex)
@@ -279,6 +279,7 @@ bool CTWEasyPropManagerDoc::OnOpenDocument(const char* szPath)
         return false;
     }
     DeleteContents();
+    ClearCells();
     for (const TWPropAttrRecord& record : file.m_vecRecord) {
         PropSkinInfo* pSkin = FindSkin(record.szName);
         if (pSkin && pSkin->bRegistered)
@@ -292,6 +293,12 @@ bool CTWEasyPropManagerDoc::OnOpenDocument(const char* szPath)
     if (m_nLostGrids > 0 && m_nLostGrids == int(file.m_vecRecord.size()))
         AfxMessageBox("No group has the props of this file. Open Skinlist.txt, which opens it again.");
     return true;
+}
+
+void CTWEasyPropManagerDoc::ClearCells()
+{
+    for (const auto& pSkin : m_Skins)
+        pSkin->grid = {pSkin->grid.nType, 0, 0, {}};
 }
 
 /// Whether the user gives up what the file holds and the tool could not take over.
@@ -362,13 +369,16 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
     m_strSkinList = strPath;
     m_nLostSkins = CMainFrame::GetTree()->Read(list);
     m_bListModified = false;
-    SetModifiedFlag(false);   // the user was asked already
+    const bool bGivenUp = IsModified();   // the user was asked already
+    SetModifiedFlag(false);
 
     const CString strAttr = strFolder + "\\PropAttr.twattr";
     const bool bStandard = _stricmp(dialog.GetFileName().c_str(), "skinlist.txt") == 0;
     if (bStandard && AfxGetApp()->OpenDocumentFile(strAttr.c_str())) {
         AfxMessageBox("기본 파일인 'PropAttr.twattr' 파일을 로드 하였습니다.");
         SetModifiedFlag();
+    } else if (bGivenUp && (GetPathName().empty() || !OnOpenDocument(CString(GetPathName()).c_str()))) {
+        ClearCells();
     }
     FindView<CTWPropInfoListView>()->Fill();
 }

@@ -64,6 +64,7 @@ private:
     void OnCameraInsight();
     void OnUpdateToggleAlpha(CCmdUI* pUI) { pUI->SetCheck(m_Preview.IsAlpha()); }
 
+    void ClearCells();   // of all skins
     bool SaveSkinList();
     void SaveSkinListBinary();
     void ChangeFolder(const CString& strFolder);

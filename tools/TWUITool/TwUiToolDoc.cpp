@@ -191,6 +191,7 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
         const TwUiHandle hLayer = pSystem->CreateWindowFromClass(hClass, -1, -1);
         CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_LAYER, WPARAM(hLayer));
     }
+    pSystem->pLoader->Clear();   // the windows have it all; new ones begin empty
     CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);
     ClearHistory();
     TakeSnapshot();

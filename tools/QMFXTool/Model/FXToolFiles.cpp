@@ -214,12 +214,16 @@ static bool IsPackaged(const std::unique_ptr<CToolFXElement>& pEntry) { return p
 
 bool CFXToolManager::SavePackage(const CString& strPath)
 {
-    return Save(strPath, [this](CTwDataStream& stream) {
+    const auto write = [this](CTwDataStream& stream) {
         WriteRaw(stream, int(std::count_if(m_ListEntries.begin(), m_ListEntries.end(), IsPackaged)));
         for (const auto& pEntry : m_ListEntries)
             if (IsPackaged(pEntry))
                 pEntry->SaveProject(stream);
-    });
+    };
+    if (!Save(strPath, write))
+        return false;
+    TellFilesElsewhere(strPath);
+    return true;
 }
 
 bool CFXToolManager::LoadPackage(const CString& strPath)

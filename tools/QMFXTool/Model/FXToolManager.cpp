@@ -90,10 +90,7 @@ void CFXToolManager::SetLoop(bool bLoop)
         pObject->SetLoop(bLoop);
 }
 
-void CFXToolManager::SetDataFolderOfFile(const CString& strPath)
-{
-    m_strDataFolder = GetFolder(strPath);
-}
+void CFXToolManager::SetDataFolderOfFile(const CString& strPath) { m_strDataFolder = GetFolder(strPath); }
 
 int CFXToolManager::LoadFile(CString& strPath, const std::function<int(const char*)>& load) const
 {
@@ -164,6 +161,11 @@ bool CFXToolManager::ChangeFile(CToolFXElement& entry, const CString& strPath)
     if (!m_strError.empty())
         read(strOld);
     ForEachElementRecreate();
+    ForEachElement([&](CToolFXElement& element) {   // another skin has other parameters
+        for (int i = 0; element.m_pSource == &entry && i < element.GetPageCount(); ++i)
+            element.SetupCustomParameter(i);
+    });
+    SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);
     return m_strError.empty();
 }
 

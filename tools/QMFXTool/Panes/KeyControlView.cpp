@@ -213,13 +213,14 @@ LRESULT CKeyControlView::OnGetSelectedKey(WPARAM pIndex, LPARAM)
 
 void CKeyControlView::OnContextMenu(CWnd*, POINT point)
 {
-    if (m_nKind != KIND_POSITION && m_nKind != KIND_ROTATION)
+    if (m_nKind == KIND_NONE)
         return;
     CMenu menu;
     menu.LoadMenu(IDR_CONTEXT);
     CMenu* pPopup = menu.FindPopup("Position Context");
     const CGridItem* pItem = GetSelectedItem();
     pPopup->EnableMenuItem(ID_REMOVE_KEY, pItem && pItem->m_bRemovable ? MF_ENABLED : MF_GRAYED);
+    pPopup->EnableMenuItem(ID_IMPORT_KEYS, m_nKind == KIND_VALUE ? MF_GRAYED : MF_ENABLED);   // animations move and turn
     pPopup->TrackPopupMenu(TPM_LEFTALIGN | TPM_RIGHTBUTTON, point.x, point.y, this);
 }
 

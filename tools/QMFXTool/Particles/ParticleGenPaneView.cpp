@@ -326,13 +326,14 @@ void CParticleGenPaneView::EnableControls()
 
 // Tree
 
-void CParticleGenPaneView::BuildTree()
+void CParticleGenPaneView::BuildTree(std::vector<bool> shown)
 {
     m_bFilling = true;
     m_Tree.DeleteAllItems();
     const CTwParticleGroup* pGroup = GetGroup();
     m_Tree.InsertItem(pGroup ? m_pEntry->m_strName.c_str() : "Particle Group", IMAGE_ROOT, IMAGE_ROOT + 1);
-    m_Shown.assign(pGroup ? pGroup->GetEmitterCount() : 0, true);
+    m_Shown = std::move(shown);
+    m_Shown.resize(pGroup ? size_t(pGroup->GetEmitterCount()) : 0, true);
     for (int i = 0; i < int(m_Shown.size()); ++i)
         InsertEmitter(i);
     m_Tree.Expand(m_Tree.GetRootItem(), TVE_EXPAND);
@@ -499,7 +500,9 @@ void CParticleGenPaneView::OnRemoveObject()
     ChangeEmitters([&](CTwParticleGroup& group) { group.RemoveEmitter(item.nEmitter); });
     m_nCopied = -1;
     m_bModified = true;
-    BuildTree();
+    std::vector<bool> shown = m_Shown;
+    shown.erase(shown.begin() + item.nEmitter);
+    BuildTree(std::move(shown));
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PARTICLE_CHANGED);
 }
 

@@ -55,7 +55,7 @@ private:
     CTwParticleGroup* GetGroup() const;       // null: there is nothing to edit
     CTwParticleEmitter* GetEmitter() const;   // the selected one; null: none
     Selection GetSelection(HTREEITEM hItem) const;
-    void BuildTree();
+    void BuildTree(std::vector<bool> shown = {});   // new emitters are ticked
     HTREEITEM InsertEmitter(int nEmitter);
     void SelectEmitter(int nEmitter);
     void ShowRows();

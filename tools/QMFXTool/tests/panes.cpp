@@ -233,6 +233,38 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     EXPECT_EQ(program.Boxes().size(), 2u);
 }
 
+TEST_F(EffectTool, TheOtherEmittersKeepTheirTicksWhenOneGoes)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
+    program.Command(ID_WINDOW_GENERATOR);
+    const HWND hGenerator = program.Child(program.Main(), IDC_GENERATOR_PANE), hTree = program.Child(hGenerator, IDC_TREE);
+    for (int i = 0; i < 2; ++i)
+        program.Run([=] { PostMessage(hGenerator, WM_COMMAND, ID_ADD, 0); });
+    const auto isShown = [&] {
+        return program.Run([] {
+            Manager().SendToGenerator(WM_FX_SHOW_ALL_EMITTERS, 0);
+            CTwParticleGroup& group = *static_cast<CToolFXParticleElement*>(Manager().FindListEntry("blaze.tpf"))->GetGroup();
+            std::vector<bool> shown;
+            for (int i = 0; i < group.GetEmitterCount(); ++i)
+                shown.push_back(group.GetEmitter(i)->IsEnabled());
+            return shown;
+        });
+    };
+    const size_t nCount = isShown().size();
+    ASSERT_GE(nCount, 3u);
+    const POINT row = ClickRow(hTree, "* blaze.tpf/Object 02");
+    program.Run(
+        [=] { SendMessage(hGenerator, WM_FX_TREE_CHECK, reinterpret_cast<WPARAM>(GetTreeNextItem(hTree, nullptr, TVGN_CARET)), 0); });
+    EXPECT_FALSE(isShown()[2]);
+    EXPECT_GT(row.y, 0);
+    ClickRow(hTree, "* blaze.tpf/Object 00");
+    program.Run([=] { PostMessage(hGenerator, WM_COMMAND, ID_REMOVE, 0); });
+    EXPECT_EQ(isShown(), (std::vector<bool>{true, false}));
+    program.Answer(IDNO);   // the particles
+}
+
 TEST(ParticleSlider, ReachesWhatTheFileHas)
 {
     constexpr int nPower = 1;

@@ -145,6 +145,9 @@ TEST_F(EffectTool, FindsItsFilesAfterAnotherFolderWasUsed)
         EXPECT_EQ(Manager().GetListCount(), 2);
         Manager().GetFirstEffectObject()->SetTotalFrames(20000);
     });
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("blaze.tpf"), CString::npos);   // which the package will miss there
     Choose(ID_FILE_SAVE_AS, GetPath("long.fxw"));
     ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
     EXPECT_TRUE(program.Run([] { return Manager().FindListEntry("blaze.tpf")->GetParticleIndex() != -1; }));

@@ -130,6 +130,39 @@ TEST_F(PropTool, PaintsCellsThatAreThereWhenOpenedAgain)
     program.Boxes();
 }
 
+TEST_F(PropTool, CellsThatNobodyWantsToSaveAreGivenUp)
+{
+    const auto getCells = [this] { return m_pProgram->Run([] { return GetCells("Tent.skin") + GetCells("Fence.skin"); }); };
+    const CString strBefore = getCells();
+    WriteBytes(GetPath("Other.txt"), ReadBytes(GetPath("SkinList.txt")));
+    for (const char* szList : {"SkinList.txt", "Other.txt"}) {
+        m_pProgram->Run([] {
+            for (const char* szSkin : {"Tent.skin", "Fence.skin"})
+                CTWEasyPropManagerDoc::Get()->FindSkin(szSkin)->grid.FloodFill(0, 0, 1);
+            CTWEasyPropManagerDoc::Get()->SetModifiedFlag();
+        });
+        ASSERT_NE(getCells(), strBefore);
+        m_pProgram->Answer(IDNO);
+        OpenList(szList);
+        EXPECT_EQ(getCells(), strBefore) << szList;
+    }
+    m_pProgram->Boxes();
+}
+
+TEST_F(PropTool, APropMayLieInTwoGroups)
+{
+    std::string list = ReadBytes(GetPath("SkinList.txt"));
+    const size_t nTent = list.find("9,Tent.skin");
+    const std::string tent = list.substr(nTent, list.find('\n', nTent) + 1 - nTent);
+    list.insert(list.find(";Plants"), tent);
+    list.replace(0, list.find_first_not_of("0123456789"), std::to_string(atoi(list.c_str()) + 1));
+    WriteBytes(GetPath("Other.txt"), list);
+    m_pProgram->Run([] { CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false); });
+    OpenList("Other.txt");
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_EQ(m_pProgram->Run([] { return CTWEasyPropManagerDoc::Get()->FindSkin("Tent.skin")->nBufferIndex; }), 9);
+}
+
 TEST_F(PropTool, LinksAModelThatCameLaterToItsPieces)
 {
     GuiProgram& program = *m_pProgram;

@@ -442,6 +442,20 @@ TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
     EXPECT_EQ(program.Run([] { return CTwUiToolView::Get()->GetModeView().nZoom; }), 2);
 }
 
+TEST_F(UiTool, ANewControlBeginsEmpty)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    const std::vector<int> place = GetRect("OptionCaption1");
+    Select({"OptionCaption1"});
+    EXPECT_NE(GetProperty("Text Id"), "");
+    m_pProgram->Command(ID_EDIT_DELETE);
+    m_pProgram->Run([] { TwUiClassIDManager::s_used.clear(); });   // so that its class is free
+    MakeWindow(2, "New", {place[0], place[1]});
+    EXPECT_EQ(GetProperty("Name"), "BT_New");
+    EXPECT_EQ(GetProperty("Text Id"), "");
+}
+
 TEST_F(UiTool, AKeyInTheMidstOfADragEndsIt)
 {
     Start();
