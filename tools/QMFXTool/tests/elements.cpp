@@ -94,6 +94,60 @@ TEST_F(EffectTool, PastedElementsPlayAsTheirBoxesSay)
     });
 }
 
+TEST_F(EffectTool, SemanticListsTheParametersOfTheSkinThatIsShown)
+{
+    Start("data\\FX\\flag.fxw");
+    const CString strOther = GetPath("Other.skin");
+    std::filesystem::copy(RUN_DIR "/data/prop/Tent.skin", ToLinuxPath(strOther.c_str()));
+    for (const char* szPart : {"Tent.tm", "Canvas.dds", "Timber.dds"})
+        std::filesystem::copy(std::string(RUN_DIR "/data/prop/") + szPart, ToLinuxPath(GetPath(szPart).c_str()));
+    m_pProgram->Run([&] {
+        CToolFXElement& flag = *Manager().GetFirstEffectObject()->GetToolElement(0);
+        const auto getChoices = [&] {
+            for (int i = 0; i < flag.GetPageCount(); ++i)
+                if (flag.GetPage(i)->m_nPage == FXPAGE_CUSTOM)
+                    return flag.GetItem(i, flag.GetPage(i)->FindItem(FXPROPERTY_SEMANTIC))->m_strDescription;
+            return CString();
+        };
+        const CString strFlag = getChoices();
+        EXPECT_NE(strFlag, "None");
+        EXPECT_TRUE(Manager().ChangeFile(const_cast<CToolFXElement&>(*flag.m_pSource), strOther)) << Manager().GetError();
+        EXPECT_NE(getChoices(), strFlag);
+    });
+}
+
+TEST_F(EffectTool, KeysOfACustomValueAreRemovedByTheirMenu)
+{
+    constexpr int nSteps = 2;   // of the table types
+    Start("data\\FX\\flag.fxw");
+    GuiProgram& program = *m_pProgram;
+    const auto getElement = [] { return Manager().GetFirstEffectObject()->GetToolElement(0); };
+    const std::string path = program.Run([=] {
+        CToolFXElement& flag = *getElement();
+        for (int i = 0; i < flag.GetPageCount(); ++i)
+            if (flag.GetPage(i)->m_nPage == FXPAGE_CUSTOM) {
+                const int nType = flag.GetPage(i)->FindItem(FXPROPERTY_TABLE_TYPE);
+                flag.GetItem(i, nType)->m_nValue = nSteps;
+                flag.PropertyChanged(i, nType);
+            }
+        return Manager().GetFirstEffectObject()->m_strName + "/" + flag.m_strName;
+    });
+    ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), path + "/Custom Parameter1");
+    const HWND hKeys = GetControl(ID_PANE_KEY_CONTROL, IDC_GRID);
+    auto* pKeys = GetView<CGridScrollView>(hKeys);
+    ASSERT_TRUE(pKeys);
+    const RECT first = program.Run([=] { return pKeys->GetItemRect(0); });
+    const POINT key = {Middle(first).x + 10 * (first.right - first.left + 1), Middle(first).y};
+    program.DoubleClick(hKeys, key.x, key.y);
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Run([=] { return pKeys->GetItemCount(); }), 2);
+    program.Press(hKeys, key.x, key.y, MK_RBUTTON);
+    program.Release(hKeys, key.x, key.y, MK_RBUTTON);
+    program.Key(VK_DOWN);   // Remove
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Run([=] { return pKeys->GetItemCount(); }), 1);
+}
+
 TEST_F(EffectTool, AParameterThatIsGivenUpReturnsToTheSkinsOwnValue)
 {
     Start("data\\FX\\flag.fxw");

@@ -169,6 +169,7 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
 {
     enum : UINT
     {
+        IDC_STOP = 1006,
         IDC_LOOP_ON = 1007,
         IDC_PICTURE = 1010,
         IDC_SAVE = 1027
@@ -180,12 +181,13 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     program.Click(GetControl(ID_PANE_PARTICLE_PREVIEW, IDC_LOOP_ON), 5, 5);
     const auto getEntry = [] { return static_cast<CToolFXParticleElement*>(Manager().FindListEntry("blaze.tpf")); };
     const HWND hPicture = GetControl(ID_PANE_PARTICLE_PREVIEW, IDC_PICTURE);
-    EXPECT_TRUE(program.WaitFor([=] {
+    const auto isBright = [=] {
         RECT picture;
         GetClientRect(hPicture, &picture);
         const COLORREF nColor = CDC(hPicture).GetPixel(picture.right / 2, picture.bottom * 2 / 5);
         return nColor != COLORREF(-1) && GetRValue(nColor) > 100;
-    }));
+    };
+    EXPECT_TRUE(program.WaitFor(isBright));
 
     program.Command(ID_WINDOW_GENERATOR);
     const HWND hGenerator = program.Child(program.Main(), IDC_GENERATOR_PANE);
@@ -196,9 +198,12 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     ASSERT_TRUE(pParameters);
     const auto getCount = [=] { return getEntry()->GetGroup()->GetEmitter(0)->GetParticleCount(); };
     const int nBefore = program.Run(getCount);
+    program.Click(GetControl(ID_PANE_PARTICLE_PREVIEW, IDC_STOP), 5, 5);
+    EXPECT_TRUE(program.WaitFor([=] { return !isBright(); }));
     program.Click(program.Run([=] { return pParameters->GetControl(0)->m_hWnd; }), 150, 10);
     const int nAfter = program.Run(getCount);
     EXPECT_GT(nAfter, nBefore);
+    EXPECT_TRUE(program.WaitFor(isBright)) << "another number of particles plays";
     const std::string before = ReadBytes(GetPath("blaze.tpf"));
     program.Click(program.Child(hGenerator, IDC_SAVE), 5, 5);
     const std::string saved = ReadBytes(GetPath("blaze.tpf"));
