@@ -330,11 +330,12 @@ class TroopCommand : public CQmAIBuiltinFunction
         const CQmTroopObject* pTroop = ToTroop(subject.GetTroopHandle());
         if (!pTroop)
             return;
-        const bool bIdle = pTroop->m_State.nState == TROOP_IDLE, bMoves = GetTroopFlags(pTroop->m_State.nState) == 1;
-        if (!bIdle && !bMoves)
-            return;
         const vector2 place = GetFormationPoint(subject);
         const float fDistance = GetPlaceDistance(subject, subject);
+        const bool bIdle = pTroop->m_State.nState == TROOP_IDLE, bMoves = GetTroopFlags(pTroop->m_State.nState) == 1;
+        const bool bShoots = pTroop->m_State.nState == TROOP_RANGE_ATTACK;
+        if (!bIdle && !bMoves && !(bShoots && Straggles(fDistance)))
+            return;
         if (!ComesNearer(place, fDistance)) {
             subject.PlayIdleAnimation(STAND, 0);
             return;
@@ -348,6 +349,14 @@ class TroopCommand : public CQmAIBuiltinFunction
             subject.MoveTo(place.x, place.y, OWN_SPEED, WALK, 0);
         else
             RunToPlace();
+    }
+
+    /// Who shoots comes up to his troop first.
+    bool Straggles(float fDistance) const
+    {
+        CQmGameObject& subject = Subject();
+        const bool bIsBehind = CurrentType(subject) == STAND && fDistance > Argument(WALK_RADIUS);
+        return subject.m_nUnitKind != UNIT_FLYING && !GetEnemy() && (bIsBehind || subject.IsMovingType());
     }
 
     /// false: it has walked towards the place for a while without getting there, since something stands on it.
