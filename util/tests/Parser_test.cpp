@@ -167,6 +167,18 @@ TEST_F(Scripts, ReportMistakes)
     EXPECT_STREQ(m_Parser.GetLastError(), "ERROR: file x.txt can't be opened for parsing.\n");
 }
 
+TEST_F(Scripts, MayLieDeep)
+{
+    std::string folder;
+    for (int i = 0; i < 3; ++i)
+        folder += std::string(100, 'x') + '/';
+    Write(folder + "main.txt", "#include \"inc.txt\"");
+    Write(folder + "inc.txt", "7");
+    EXPECT_TRUE(m_Parser.ParseFile(Drive(folder).c_str(), "main.txt", m_List) && m_Parser.ProcessHeaders(m_List))
+        << m_Parser.GetLastError();
+    EXPECT_EQ(Join(m_List), "Integer: 7");
+}
+
 TEST_F(Scripts, SurviveAnyDamage)
 {
     const std::string good = "#define F(a,b) a b\n#define A F(1,2) \\\n x\nenum E { X, Y = 5, Z };\n"
