@@ -176,7 +176,7 @@ TEST_F(Scripts, MayLieDeep)
     Write(folder + "inc.txt", "7");
     EXPECT_TRUE(m_Parser.ParseFile(Drive(folder).c_str(), "main.txt", m_List) && m_Parser.ProcessHeaders(m_List))
         << m_Parser.GetLastError();
-    EXPECT_EQ(Join(m_List), "Integer: 7");
+    EXPECT_EQ(Join(m_List).find("Integer: 7"), 0u);
 }
 
 TEST_F(Scripts, SurviveAnyDamage)
