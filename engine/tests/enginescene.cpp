@@ -125,8 +125,8 @@ EngineScene::EngineScene(int nWidth, int nHeight)
     std::filesystem::create_directory(m_Folder + "/data");
     std::filesystem::copy(SOURCE_DIR "/data/Material", m_Folder + "/data/Material", std::filesystem::copy_options::recursive);
     CTwFileStream("data\\Material\\Plain.fx", CTwFileStream::WRITE).Write(PLAIN_EFFECT, DWORD(std::strlen(PLAIN_EFFECT)), 0);
-    constexpr BYTE white[] = {'B', 'M', 58, 0, 0, 0, 0, 0, 0, 0, 54, 0, 0, 0, 40, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 24, 0,
-                              0,   0,   0,  0, 4, 0, 0, 0, 0, 0, 0,  0, 0, 0, 0,  0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 0};
+    constexpr BYTE white[] = {'B', 'M', 58, 0, 0, 0, 0, 0, 0, 0, 54, 0, 0, 0, 40, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0,   1,   0,   24,
+                              0,   0,   0,  0, 0, 4, 0, 0, 0, 0, 0,  0, 0, 0, 0,  0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 255, 255, 255, 0};
     CTwFileStream("data\\blank.dds", CTwFileStream::WRITE).Write(white, sizeof white, 0);
 
     TwResetAsserts();

@@ -23,9 +23,8 @@ CString DescribeOtherFiles(const std::map<std::string, std::string>& files)
 {
     CString strText;
     for (const auto& [asked, given] : files) {
-        std::error_code error;   // for one that is not there, too
-        const bool bSame = std::filesystem::equivalent(ToLinuxPath(asked.c_str()), ToLinuxPath(given.c_str()), error);
-        if (!bSame && !error)
+        CString strAsked, strGiven;
+        if (ReadTextFile(asked.c_str(), strAsked) && ReadTextFile(given.c_str(), strGiven) && strAsked != strGiven)
             strText += "\n" + asked + "\n    " + given;
     }
     return strText.empty() ? strText : "These files cannot be shown while others of the same names are in use:\n" + strText;

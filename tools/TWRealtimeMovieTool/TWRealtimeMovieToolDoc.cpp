@@ -32,10 +32,13 @@ void ShowFileError(const CString& strPath, const CString& strReason)
 
 }
 
+static CString s_strStartFolder;   // as long as there is a document
+
 const CString& GetStartFolder()
 {
-    static const CString strFolder = GetCurrentFolder();
-    return strFolder;
+    if (s_strStartFolder.empty())
+        s_strStartFolder = GetCurrentFolder();
+    return s_strStartFolder;
 }
 
 CString GetRelativeFolder(const CString& strPath)
@@ -86,6 +89,7 @@ CTWRealtimeMovieToolDoc::~CTWRealtimeMovieToolDoc()
 {
     DeleteContents();
     m_pKernel->ReleaseMovie();
+    s_strStartFolder.clear();
     s_pDoc = nullptr;
 }
 

@@ -342,7 +342,8 @@ bool CTwMTBridge::AttachBody(const char* szText, float fPower)
         ReleaseSimul(*old);
         m_SimulList.erase(old);
     }
-    SimulEntry simul = {-1, LoadOtherSkin(ReplaceExtension(szText, "skin").c_str()), szText, std::make_unique<PHYSICS_DATA_CONTAINER>()};
+    SimulEntry simul = {-1, LoadOtherSkin(ReplaceExtension(szText, "skin").c_str()), szText, std::make_unique<PHYSICS_DATA_CONTAINER>(),
+                        nullptr};
     QmPhysicsLoader::LoadPhysicsObjectInfo(szText, simul.pPhysics.get());
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);

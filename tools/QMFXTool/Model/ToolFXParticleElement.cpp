@@ -1,6 +1,7 @@
 #include "ToolFXParticleElement.h"
 #include "FXToolManager.h"
 #include "StreamRecords.h"
+#include "savefiles.h"
 #include "twfileio.h"
 #include "twfilestream.h"
 #include "twkernel.h"
@@ -58,6 +59,7 @@ void CToolFXParticleElement::TakeCopy(const CString& strFolder)
     const CTwFileData file(pGroup->GetPath()), copy(strCopy.c_str());
     if (!file || !copy || file.GetSize() != copy.GetSize() || memcmp(file.GetData(), copy.GetData(), copy.GetSize()) != 0)
         return;
+    NoteFile(strCopy.c_str());
     pGroup->SetFileName(strCopy.c_str());
     m_strFilePath = strCopy;
 }

@@ -1,6 +1,8 @@
+#include "EngineReport.h"
 #include "FileDataStream.h"
 #include "fixture.h"
 #include "PaneLink.h"
+#include "ParticleParams.h"
 #include "ToolFXParticleElement.h"
 #include "messages.h"
 #include "twparticle.h"
@@ -256,4 +258,97 @@ TEST_F(EffectTool, WhatAnElementTakesItGivesBack)
             });
             EXPECT_EQ(again, shown) << szFile << nValue;
         }
+}
+
+TEST_F(EffectTool, ShowsFilesAsTheyAreNow)
+{
+    const auto change = [this] {
+        for (const auto& [szOld, szNew] : {std::pair("flag.tm", "METEOR_MDL0.tm"), {"blaze.tpf", "smoke.tpf"}})
+            WriteBytes(GetPath(szOld), ReadBytes(GetPath(szNew)));
+    };
+    const auto open = [this] {
+        Choose(ID_FILE_OPEN, GetPath("flag.fxw"));
+        const std::string seen = GetColors(m_pProgram->Child(m_pProgram->Main(), IDC_MAIN_PANE));
+        Choose(ID_FILE_OPEN, GetPath("fire.fxw"));   // whose particles fly at random
+        EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+        return seen + m_pProgram->Run([] {
+            const CTwParticleGroup& group = *static_cast<CToolFXParticleElement*>(Manager().FindListEntry("blaze.tpf"))->GetGroup();
+            return std::to_string(group.GetTotal()) + ' ' + group.GetEmitterTexture(0);
+        });
+    };
+    ExpectFilesAreReadAnew(
+        [this] {
+            Stop();
+            Start();
+        },
+        change, open);
+}
+
+TEST_F(EffectTool, ParticlesGoToTheFileThatWasChosen)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
+    const HWND hList = GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE);
+    const CString strOther = program.GetFolder() + "\\Other\\";
+    std::filesystem::create_directory(ToLinuxPath(strOther.c_str()));
+    const auto chooseInMenu = [&](const char* szRow, int nEntry) {
+        const POINT row = ClickRow(hList, szRow);
+        program.Press(hList, row.x, row.y, MK_RBUTTON);
+        program.Release(hList, row.x, row.y, MK_RBUTTON);
+        for (int i = 0; i < nEntry; ++i)
+            program.Key(VK_DOWN);
+        program.Key(VK_RETURN);
+    };
+    const auto create = [&](const char* szPath) {
+        chooseInMenu("Particle", 2);
+        program.Type("spark");
+        program.Key(VK_TAB);
+        program.Type(szPath);
+        program.Key(VK_RETURN);
+    };
+    const auto getGroup = [] { return static_cast<CToolFXParticleElement*>(Manager().FindListEntry("spark"))->GetGroup(); };
+    const auto addObject = [&] {
+        program.Run([&] {
+            const PARTICLE_EMITTER_DATA data = GetNewEmitterData();
+            getGroup()->AddEmitter(&data);
+            Manager().SendToGenerator(WM_FX_EDIT_PARTICLE, reinterpret_cast<WPARAM>(Manager().FindListEntry("spark")));
+            Manager().SendToGenerator(WM_FX_MARK_MODIFIED);
+        });
+        program.Command(ID_FILE_SAVE);
+    };
+    create((strOther + "spark").c_str());   // the wrong folder
+    const std::string empty = ReadBytes(strOther + "spark.tpf");
+    ASSERT_FALSE(empty.empty());
+    ClickRow(hList, "Particle/spark");
+    program.Answer(IDYES);
+    program.Run([=] { SendMessage(GetParent(hList), WM_COMMAND, ID_REMOVE, 0); });
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    create("spark");   // beside the project
+    addObject();
+    const std::string saved = ReadBytes(GetPath("spark.tpf"));
+    EXPECT_GT(saved.size(), empty.size());
+    EXPECT_EQ(ReadBytes(strOther + "spark.tpf"), empty);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+
+    // the project moves, and its files are copied as the tool says
+    Choose(ID_FILE_SAVE_AS, strOther + "fire.fxw");
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    WriteBytes(strOther + "spark.tpf", saved);
+    addObject();
+    EXPECT_EQ(ReadBytes(GetPath("spark.tpf")), saved);
+    EXPECT_GT(ReadBytes(strOther + "spark.tpf").size(), saved.size());
+
+    // another file of that name
+    program.Run([&] {
+        Manager().SendToGenerator(WM_FX_EDIT_PARTICLE);
+        EXPECT_TRUE(Manager().ChangeFile(*Manager().FindListEntry("spark"), GetPath("spark.tpf")));
+    });
+    EXPECT_EQ(program.Run([=] { return getGroup()->GetEmitterCount(); }), 1);
+    // a second texture of a name that is in use
+    WriteBytes(strOther + "blazeFlame.dds", ReadBytes(GetPath("dust.dds")));
+    program.Run([&] {
+        getGroup()->SetEmitterTexture(0, (strOther + "blazeFlame.dds").c_str());
+        EXPECT_NE(ReportOtherFiles().find("Other\\blazeFlame.dds"), CString::npos);
+    });
 }

@@ -4,6 +4,7 @@
 #include "TWEasyPropManagerView.h"
 #include "resource.h"
 #include "testing/toolfixture.h"
+#include "twkernel.h"
 #include "wholesaves.h"
 #include "wintext.h"
 #include <algorithm>
@@ -15,6 +16,12 @@ protected:
     PropTool()
     {
         AddParts({"data/Material", "data/prop", "data/particle", "data/blank.dds"});
+        Start();
+    }
+    ~PropTool() override { Stop(); }
+
+    void Start()
+    {
         Launch();
         m_pProgram->Top("Skin 패스 설정");
         m_pProgram->Key(VK_RETURN);   // the folder that it proposes
@@ -23,7 +30,6 @@ protected:
         EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>{"기본 파일인 'PropAttr.twattr' 파일을 로드 하였습니다."});
         m_hTree = m_pProgram->Run([] { return CMainFrame::GetTree()->m_hWnd; });
     }
-    ~PropTool() override { Stop(); }
 
     /// Ends the program without saving.
     void Stop()
@@ -169,6 +175,8 @@ TEST_F(PropTool, LinksAModelThatCameLaterToItsPieces)
     CopyFileA(GetPath("Crate.skin").c_str(), GetPath("통 1.skin").c_str(), true);
     CopyFileA(GetPath("Crate_BR.skin").c_str(), GetPath("통 1_BR.skin").c_str(), true);
     ClickRow("Works");
+    const int nFirst = program.Run([] { return CTWEasyPropManagerDoc::Get()->FindFreeBufferIndex(0, 0); });
+    const CString strModel = std::to_string(nFirst), strPieces = std::to_string(nFirst + 1);
     program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_REGISTER_SKINS); });
     const HWND hFree = program.Child(program.Top("Skin List"), IDC_FREE_SKINS);
     const RECT row = program.Run([=] { return GetListBoxItemRect(hFree, 0); });
@@ -184,8 +192,8 @@ TEST_F(PropTool, LinksAModelThatCameLaterToItsPieces)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());   // nothing was typed that it could ask about
     SaveList("Changed.txt");
     const CString strList = ReadBytes(GetPath("Changed.txt"));
-    EXPECT_NE(strList.find("23,통 1.skin,0,0,0.000000,1,0,0,0,-1,24,"), CString::npos) << strList;
-    EXPECT_NE(strList.find("24,통 1_BR.skin,0,0,0.000000,0,0,0,0,-1,23,"), CString::npos) << strList;
+    EXPECT_NE(strList.find(strModel + ",통 1.skin,0,0,0.000000,1,0,0,0,-1," + strPieces + ','), CString::npos) << strList;
+    EXPECT_NE(strList.find(strPieces + ",통 1_BR.skin,0,0,0.000000,0,0,0,0,-1," + strModel + ','), CString::npos) << strList;
     program.Boxes();
 }
 
@@ -212,7 +220,7 @@ TEST_F(PropTool, RegroupsPropsAndKeepsTheirValues)
     program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_DELETE_GROUP); });
     program.Boxes();
     SaveList("Fewer.txt");
-    EXPECT_EQ(ReadBytes(GetPath("Fewer.txt")).substr(0, 4), "19\r\n");   // three skins have gone with their group
+    EXPECT_EQ(atoi(ReadBytes(GetPath("Fewer.txt")).c_str()), atoi(strMoved.c_str()) - 3);   // three skins have gone with their group
     EXPECT_NE(ReadBytes(program.GetFolder() + "\\UnusedProps.txt").find("Banner.skin"), CString::npos);
     EXPECT_EQ(program.Run([] { return CTWEasyPropManagerDoc::Get()->FindFreeBufferIndex(0, 0); }), 8);   // the fence's
     program.Boxes();
@@ -499,4 +507,29 @@ TEST_F(PropTool, TheFormsValuesComeBack)
         EXPECT_EQ(again.fSearchDistance, shown.fSearchDistance);
         EXPECT_STREQ(again.szFxName[1], shown.szFxName[1]);
     }
+}
+
+TEST_F(PropTool, ModelsAreMeasuredAsTheyAreNow)
+{
+    const auto change = [this] { WriteBytes(GetPath("Tent.tm"), ReadBytes(GetPath("RockB.tm"))); };
+    const auto open = [this] {
+        OpenList("SkinList.txt");
+        ShowPage(1);
+        for (int i = 0; i < 10; ++i)
+            for (const char* szSkin : {"Crate.skin", "Tent.skin"})
+                ClickRow(szSkin);
+        m_pProgram->ChooseFile(GetPath("Other.twattr").c_str());
+        m_pProgram->Command(ID_FILE_SAVE_AS);
+        m_pProgram->Boxes();
+        EXPECT_LT(m_pProgram->Run([] { return Kernel().FindEmptySkinSlot(); }), 5);
+        return GetColors(m_pProgram->Run([] { return CTWEasyPropManagerDoc::Get()->FindView<CTWAttrEditView>()->m_hWnd; })) +
+               ReadBytes(GetPath("Other.twattr"));
+    };
+    ExpectFilesAreReadAnew(
+        [this] {
+            m_pProgram->Run([] { AfxGetApp()->WriteProfileString("WorkPath", "path", ""); });   // it goes with the program
+            Stop();
+            Start();
+        },
+        change, open);
 }

@@ -355,3 +355,40 @@ TEST_F(MapTool, OpeningAndClosingWritesNothing)
     ExpectNothingWritten(*m_pProgram, Drive("").c_str());
     m_pProgram.reset();
 }
+
+TEST_F(MapTool, PropsShowAsTheyAreNow)
+{
+    constexpr int nTent = 9;
+    std::filesystem::remove(Linux("data/prop"));
+    std::filesystem::copy(RUN_DIR "/data/prop", Linux("data/prop"));
+    const auto getPath = [this](const char* szFile) { return m_pProgram->GetFolder() + '\\' + szFile; };
+    const auto place = [this](float x) {
+        m_pProgram->Run([] { Doc().FindView<CTWMapEditView>()->PlaceProps(nTent); });
+        ClickAt(x, 20000);
+        m_pProgram->Key(VK_ESCAPE);
+    };
+    Start();
+    place(20000);
+    m_pProgram->ChooseFile(getPath("maps\\Stage.twmap").c_str());
+    m_pProgram->Command(ID_FILE_SAVE);
+    for (const auto& file : std::filesystem::directory_iterator(ToLinuxPath(getPath("maps").c_str())))
+        std::filesystem::copy(file.path(), Linux("maps"));
+
+    const auto change = [&] {
+        ::WriteBytes(getPath("data\\prop\\Tent.tm"), ::ReadBytes(getPath("data\\prop\\RockB.tm")));
+        TWPropAttrFile cells;
+        ASSERT_TRUE(cells.Read(getPath("data\\prop\\PropAttr.twattr").c_str()));
+        for (TWPropAttrRecord& record : cells.m_vecRecord)
+            std::fill(record.vecCell.begin(), record.vecCell.end(), BYTE(1));
+        ASSERT_TRUE(cells.Write(getPath("data\\prop\\PropAttr.twattr").c_str()));
+    };
+    const auto open = [&] {
+        m_pProgram->ChooseFile(getPath("maps\\Stage.twmap").c_str());
+        m_pProgram->Command(ID_FILE_OPEN);
+        place(24000);
+        m_pProgram->ChooseFile(getPath("maps\\Other.twmap").c_str());
+        m_pProgram->Command(ID_FILE_SAVE_AS);
+        return GetColors(View()) + ::ReadBytes(getPath("maps\\Other.twmap"));
+    };
+    ExpectFilesAreReadAnew([this] { Start(); }, change, open);
+}

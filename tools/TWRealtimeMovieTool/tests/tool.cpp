@@ -1,4 +1,6 @@
 #include "fixture.h"
+#include "twkernel.h"
+#include "twparticle.h"
 #include "twmesh.h"
 #include "twobject.h"
 #include "wholesaves.h"
@@ -666,3 +668,40 @@ TEST_F(MovieTool, PackagesStartWhatTheyName)
 }
 
 TEST_F(MovieTool, DialogsFit) { ExpectDialogsFit(*m_pProgram); }
+
+TEST_F(MovieTool, ActorsPropsAndEffectsShowAsTheyAreNow)
+{
+    for (const char* szFolder : {"data/char", "data/FX", "data/prop"}) {
+        std::filesystem::remove(Linux(szFolder));
+        std::filesystem::copy(std::filesystem::path(RUN_DIR) / szFolder, Linux(szFolder), std::filesystem::copy_options::recursive);
+    }
+    const auto change = [this] {
+        const std::tuple<const char*, const char*> files[] = {{"char\\Warden\\Warden.dds", "char\\Warden\\Duelist.dds"},
+                                                              {"char\\Soldier\\Captain.tm", "char\\Soldier\\Spearman.tm"},
+                                                              {"prop\\OakA.tm", "prop\\RockB.tm"},
+                                                              {"FX\\smoke.tpf", "FX\\blaze.tpf"}};
+        for (const auto& [szOld, szNew] : files)
+            WriteBytes(GetPath("data\\") + szOld, ReadBytes(GetPath("data\\") + szNew));
+    };
+    const auto open = [this] {
+        m_pProgram->ChooseFile(GetPath("data\\RealMovie\\Parley.twrtm").c_str());
+        m_pProgram->Command(ID_FILE_OPEN);
+        EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+        m_pProgram->Command(ID_ANI_CAMERA);
+        m_pProgram->Run([] { CMainFrame::Get()->GetWork()->SeekToCursor(100); });
+        const HWND hGame = m_pProgram->Run(
+            [] { return static_cast<CTWRealtimeMovieToolView*>(CMainFrame::Get()->GetActiveView())->GetGameView().m_hWnd; });
+        const std::string seen = GetColors(hGame);
+        m_pProgram->Command(ID_ANI_CAMERA);
+        return seen + m_pProgram->Run([] {
+            const CTwKernel& kernel = Kernel();
+            return std::to_string(kernel.GetParticleGroup(Kernel().FindParticleGroup("smoke.tpf"))->GetTotal());
+        });
+    };
+    ExpectFilesAreReadAnew(
+        [this] {
+            Stop();
+            Start();
+        },
+        change, open);
+}

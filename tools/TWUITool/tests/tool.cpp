@@ -614,6 +614,21 @@ TEST_F(UiTool, LeavesTablesAloneThatItCannotRead)
     m_pProgram->Answer(IDYES);   // closes without them
 }
 
+TEST_F(UiTool, PicturesShowAsTheyAreNow)
+{
+    const auto change = [this] { WriteBytes(GetPath("Interface\\MenuPage.dds"), ReadBytes(GetPath("Interface\\TestInterface.dds"))); };
+    const auto open = [this] {
+        Open("Menu\\UiTitle.uit");
+        return GetColors(View());
+    };
+    ExpectFilesAreReadAnew(
+        [this] {
+            m_pProgram.reset();
+            Start();
+        },
+        change, open);
+}
+
 TEST_F(UiTool, OpeningAndClosingChangesNoFile)
 {
     Start();

@@ -55,6 +55,32 @@ TEST_F(MaterialTool, CompilesAnEffectAndAppliesIt)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(MaterialTool, NewEffectsMayStayEmptyForAWhile)
+{
+    Start();
+    Open(GetPath("char\\Soldier\\Spearman1.skin"));
+    const CString strPath = GetPath("Material\\New.fx");
+    m_pProgram->Run([&] {
+        auto& editor = *CTwFxRichEditView::GetInstance();
+        const int nNew = Bridge().AddFx("New.fx");
+        EXPECT_TRUE(editor.LoadFx(nNew, true));
+        EXPECT_TRUE(editor.SaveFx());
+        EXPECT_TRUE(editor.LoadFx(0, false));
+        EXPECT_TRUE(editor.LoadFx(nNew, false));
+    });
+    // what is picked shows the file as it is now, in all parts that have it
+    const std::string diffuse = ReadBytes(GetPath("Material\\Diffuse.fx"));
+    for (const auto& [text, nSamplers] : {std::pair<std::string, size_t>("// nothing yet\n", 0), {diffuse, 1}}) {
+        WriteBytes(strPath, text);
+        m_pProgram->Run([&] {
+            EXPECT_EQ(Info().PickFx(0, strPath.c_str()), 0);
+            EXPECT_EQ(Info().GetSubMesh(0).Samplers.size(), nSamplers);
+            Bridge().Render();
+        });
+    }
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
 TEST_F(MaterialTool, KeepsItsPanesWhereTheyWereLeft)
 {
     for (const bool bSecond : {false, true}) {

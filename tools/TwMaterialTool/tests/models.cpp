@@ -459,3 +459,37 @@ TEST_F(Models, MayBeCalledLikeTheToolsOwn)
     EXPECT_EQ(ReadBytes(strMesh).size(), bytes.size());
     EXPECT_EQ(ReadBytes(strOwn), own);
 }
+
+TEST_F(Models, LoseNoNamesWhileTheirEffectIsWorkedOn)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    const CString strFx = GetPath("Material\\Diffuse.fx");
+    const std::string whole = ReadBytes(strFx), skin = ReadBytes(GetPath(SOLDIER));
+    std::string without = whole;   // the texture has another name for a while
+    for (size_t i = 0; (i = without.find("diffuseTexture", i)) != std::string::npos; ++i)
+        without[i] = 'X';
+    const auto apply = [&](const std::string& text) {
+        WriteBytes(strFx, text);
+        return m_pProgram->Run([] {
+            Info().ReloadFx("Diffuse.fx");
+            return Info().IsModified();
+        });
+    };
+    EXPECT_FALSE(apply(without));
+    m_pProgram->Command(ID_FILE_SAVE);   // nothing was changed
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
+    EXPECT_FALSE(apply(whole));
+
+    apply(without);
+    m_pProgram->Run([] { Info().SetModified(); });
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    m_pProgram->Command(ID_FILE_SAVE);
+    const std::vector<CString> boxes = m_pProgram->Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("Spearman.dds"), CString::npos) << ToUtf8(boxes[0]);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)).find("Spearman.dds"), std::string::npos);
+    EXPECT_TRUE(apply(whole));
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
+}
