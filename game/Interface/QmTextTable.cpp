@@ -77,6 +77,6 @@ bool CQmTextTable::GetText(int nID, int nMax, char* szOut)
 
 std::string GetTableText(int nID)
 {
-    char szText[512] = "";
+    char szText[1024] = "";   // lines of the tables are no longer
     return g_TextTable && g_TextTable->GetText(nID, sizeof szText, szText) ? szText : "";
 }

@@ -11,7 +11,7 @@
 
 #include <algorithm>
 
-bool TwUiGameView::GetText(int nID, char* szOut) { return g_TextTable && g_TextTable->GetText(nID, 256, szOut); }
+bool TwUiGameView::GetText(int nID, char* szOut) { return g_TextTable && g_TextTable->GetText(nID, MAX_TEXT, szOut); }
 
 void TwUiGameView::DrawPlainFrame(int nType, const RECT& rect)
 {

@@ -29,7 +29,7 @@ bool TwUiListBox::CreateFromClass(int hClass, int x, int y, TwUiWindow* pParent)
 
 int TwUiListBox::AddItem(int nTextID, int nData)
 {
-    char szText[256] = "";
+    char szText[TwUiView::MAX_TEXT] = "";
     TwUiView* pView = TwUiSystem::GetInstance()->pView;
     if (!pView || !pView->GetText(nTextID, szText))
         return -1;

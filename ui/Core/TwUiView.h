@@ -9,5 +9,6 @@ public:
     virtual ~TwUiView() = default;
 
     virtual void RenderWindow(TwUiWindow*) {}                                  // without its children
-    virtual bool GetText(int /* nID */, char* /* szOut */) { return false; }   // 256 bytes
+    static constexpr int MAX_TEXT = 1024;                                      // with its end; text tables hold no longer ones
+    virtual bool GetText(int /* nID */, char* /* szOut */) { return false; }   // MAX_TEXT bytes
 };

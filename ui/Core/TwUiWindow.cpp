@@ -106,7 +106,7 @@ void TwUiWindow::SetText(const char* szText)
 
 void TwUiWindow::SetTextID(int nID)
 {
-    char szText[256] = "";
+    char szText[TwUiView::MAX_TEXT] = "";
     if (nID != -1 && (!GetSystem()->pView || !GetSystem()->pView->GetText(nID, szText)))
         return;
     SetText(nID == -1 ? nullptr : szText);

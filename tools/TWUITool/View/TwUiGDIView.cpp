@@ -40,7 +40,7 @@ void TwUiGDIView::Initialize(HWND hWnd, int nWidth, int nHeight)
     g_UiUV.Load();
 }
 
-bool TwUiGDIView::GetText(int nID, char* szOut) { return g_TextTableSet.GetText(nID, 256, szOut, nullptr); }
+bool TwUiGDIView::GetText(int nID, char* szOut) { return g_TextTableSet.GetText(nID, MAX_TEXT, szOut, nullptr); }
 
 void TwUiGDIView::DrawTextControl(TwUiWindow* pWindow)
 {

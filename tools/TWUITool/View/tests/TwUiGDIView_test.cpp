@@ -106,3 +106,15 @@ TEST_F(EditingView, TextsChangeInTheirLanguage)
     g_Language.SetLanguage(TwLANGUAGE_JPN);
     EXPECT_FALSE(g_TextTableSet.HasID(1500));
 }
+
+TEST_F(EditingView, WindowsHoldTheLongestTexts)
+{
+    const std::string text(980, 'x');
+    EXPECT_TRUE(g_TextTableSet.CanHold(1500, text.c_str(), ""));
+    EXPECT_FALSE(g_TextTableSet.CanHold(1500, (text + text).c_str(), ""));
+    EXPECT_TRUE(g_TextTableSet.Add(1500, text.c_str(), nullptr));
+    auto* pLayer = new TwUiLayer(0x7700000, 100, 100, nullptr);
+    system.RegisterWindow(pLayer);
+    pLayer->SetTextID(1500);
+    EXPECT_EQ(pLayer->m_pszText, text);
+}
