@@ -2,6 +2,7 @@
 #include "Model.fxh"
 
 float NoisePower : NoisePower = 6;
+float4x4 ViewInverse : VIEWINVERSE;
 
 texture diffuseTexture;
 sampler2D DiffuseSampler = sampler_state
@@ -14,13 +15,28 @@ sampler2D DiffuseSampler = sampler_state
     AddressV = Wrap;
 };
 
-MODEL FoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0)
+float3 Sway(float3 position, float2 uv, float3 world)
 {
-    float3 place = mul(float4(position, 1), World).xyz;
-    position.xz += sin(Time * 2 + place.xz * 0.01) * (NoisePower * (1 - uv.y));
-    MODEL o = RigidVertex(position, normal, uv);
+    position.xz += sin(Time * 2 + world.xz * 0.01) * (NoisePower * (1 - uv.y));
+    return position;
+}
+
+MODEL ThinOut(MODEL o)
+{
     o.normal.x = saturate((length(o.view) - 200) / 350);   // how many blades are left before the lens
     return o;
+}
+
+MODEL FoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0)
+{
+    return ThinOut(RigidVertex(Sway(position, uv, mul(float4(position, 1), World).xyz), normal, uv));
+}
+
+MODEL InstancedFoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0, float4 x : TEXCOORD1,
+                             float4 y : TEXCOORD2, float4 z : TEXCOORD3, float4 origin : TEXCOORD4)
+{
+    float3 view = mul(float4(position, 1), float4x4(x, y, z, origin)).xyz;
+    return ThinOut(InstancedVertex(Sway(position, uv, mul(float4(view, 1), ViewInverse).xyz), normal, uv, x, y, z, origin));
 }
 
 float4 FoliagePixel(MODEL i) : COLOR
@@ -33,3 +49,4 @@ float4 FoliagePixel(MODEL i) : COLOR
 }
 
 technique Rigid { pass P0 { VertexShader = compile vs_3_0 FoliageVertex(); PixelShader = compile ps_3_0 FoliagePixel(); } }
+technique Instanced { pass P0 { VertexShader = compile vs_3_0 InstancedFoliageVertex(); PixelShader = compile ps_3_0 FoliagePixel(); } }
