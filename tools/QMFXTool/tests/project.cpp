@@ -268,7 +268,11 @@ TEST_F(EffectTool, ShowsFilesAsTheyAreNow)
     };
     const auto open = [this] {
         Choose(ID_FILE_OPEN, GetPath("flag.fxw"));
-        const std::string seen = GetColors(m_pProgram->Child(m_pProgram->Main(), IDC_MAIN_PANE));
+        const std::string seen = m_pProgram->Run([] {
+            const int nObject = Manager().GetFirstEffectObject()->GetToolElement(0)->GetObjectIndex();
+            const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(nObject, OBJMSG_GET_MESH_BOX));
+            return pBox ? std::to_string(pBox->vMax.y) + ' ' : std::string();
+        });
         Choose(ID_FILE_OPEN, GetPath("fire.fxw"));   // whose particles fly at random
         EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
         return seen + m_pProgram->Run([] {
