@@ -1,5 +1,8 @@
 #include "FilesElsewhere.h"
+#include "winfile.h"
 #include "winpath.h"
+#include "wintext.h"
+#include <algorithm>
 #include <filesystem>
 
 static bool HasFolder(const std::string& path) { return path.find_first_of("\\/") != std::string::npos; }
@@ -19,12 +22,23 @@ void TellOfFilesElsewhere(const std::string& written, const std::set<std::string
         AfxMessageBox(strText.c_str(), MB_ICONWARNING);
 }
 
+/// Whether it makes no difference which of them is taken. Skins and particles also name files beside them.
+static bool AreAlike(const std::string& a, const std::string& b)
+{
+    std::error_code error;
+    if (std::filesystem::equivalent(ToLinuxPath(a.c_str()), ToLinuxPath(b.c_str()), error))
+        return true;
+    const std::string extension = a.substr(std::min(a.rfind('.'), a.size()));
+    const bool bNamesOthers = _stricmp(extension.c_str(), ".skin") == 0 || _stricmp(extension.c_str(), ".tpf") == 0;
+    CString strA, strB;
+    return !bNamesOthers && ReadTextFile(a.c_str(), strA) && ReadTextFile(b.c_str(), strB) && strA == strB;
+}
+
 CString DescribeOtherFiles(const std::map<std::string, std::string>& files)
 {
     CString strText;
     for (const auto& [asked, given] : files) {
-        CString strAsked, strGiven;
-        if (ReadTextFile(asked.c_str(), strAsked) && ReadTextFile(given.c_str(), strGiven) && strAsked != strGiven)
+        if (std::filesystem::exists(ToLinuxPath(asked.c_str())) && !AreAlike(asked, given))
             strText += "\n" + asked + "\n    " + given;
     }
     return strText.empty() ? strText : "These files cannot be shown while others of the same names are in use:\n" + strText;

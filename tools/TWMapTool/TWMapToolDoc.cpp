@@ -1,4 +1,5 @@
 #include "TWMapToolDoc.h"
+#include "EngineReport.h"
 #include "MainFrm.h"
 #include "MapDialogs.h"
 #include "TWMapEditView.h"
@@ -212,6 +213,8 @@ void CTWMapToolDoc::BuildScene()
         NoteReadFile(strBlend, bBlendRead);
     if (const CString strError = m_Scene.ReloadLightMap(GetMapFolder()); !strError.empty())
         CTWMapToolApp::Get().m_Errors.push_back(strError);
+    if (const CString strOthers = ReportOtherFiles(); !strOthers.empty())
+        CTWMapToolApp::Get().m_Errors.push_back(strOthers);
     m_LastProps = m_Props.CopyProps();
     InvalidateEditView();
 }

@@ -1,5 +1,6 @@
 #include "TWRealtimeMovieToolDoc.h"
 #include "EventDialogs.h"
+#include "EngineReport.h"
 #include "MainFrm.h"
 #include "QmPhysicsLoader.h"
 #include "TextReport.h"
@@ -232,6 +233,8 @@ void CTWRealtimeMovieToolDoc::ShowMovie()
         m_Scene.Build();
         LoadEffects();
         ApplyObjectView();
+        if (const CString strOthers = ReportOtherFiles(); !strOthers.empty())
+            AfxMessageBox(strOthers.c_str(), MB_ICONWARNING);
     }
     if (CMainFrame* pFrame = CMainFrame::Get())
         pFrame->RefreshPanes();

@@ -1,3 +1,4 @@
+#include "EngineReport.h"
 #include "MainFrm.h"
 #include "PropertyPage.h"
 #include "TWRealtimeMovieToolDoc.h"
@@ -358,6 +359,7 @@ bool CTWRealtimeMovieToolDoc::ApplyModelFile(CRMObject& object, UINT nID, const 
     const bool bSkin = nID == PROPERTY_SKIN;
     CRMName &name = bSkin ? object.SkinName : object.AniName, &folder = bSkin ? object.SkinFolder : object.AniFolder;
     const CString strFolder = strPath.empty() ? folder.c_str() : GetRelativeFolder(strPath), strFile = strFolder + strValue;
+    m_pKernel->FlushResources();
     {
         const CTwFolder data("Data");
         const bool bNone = strValue.empty() && !bSkin;   // he stands still
@@ -366,6 +368,12 @@ bool CTWRealtimeMovieToolDoc::ApplyModelFile(CRMObject& object, UINT nID, const 
         if (!bNone && nSlot < 0) {
             TwClearAssertText();   // the next lines tell it
             AfxMessageBox((strFile + "\nThe file is missing or damaged. The object keeps what it has.").c_str(), MB_ICONWARNING);
+            CMainFrame::Get()->m_Property.Refresh();
+            return false;
+        }
+        if (const CString strOthers = ReportOtherFiles(); !strOthers.empty()) {
+            bSkin ? m_pKernel->ReleaseSkin(nSlot) : m_pKernel->ReleaseAni(nSlot);
+            AfxMessageBox(strOthers.c_str(), MB_ICONWARNING);
             CMainFrame::Get()->m_Property.Refresh();
             return false;
         }
@@ -393,11 +401,17 @@ bool CTWRealtimeMovieToolDoc::ApplyObjectPart(CRMObject& object, UINT nID, const
         const int nPart = int(nID - PROPERTY_PART);
         CRMObjectPart& part = object.Parts[nPart];
         object.DeleteParts(nPart);
+        m_pKernel->FlushResources();
         part.SkinName = strValue.c_str();
         if (strValue.empty() || !strPath.empty())
             part.Folder = GetRelativeFolder(strPath).c_str();
         const CTwFolder data("Data");
         part.nInUse = object.LoadPart(nPart) && part.nObject != -1;
+        if (const CString strOthers = ReportOtherFiles(); !strOthers.empty()) {
+            object.DeleteParts(nPart);
+            part.nInUse = 0;
+            AfxMessageBox(strOthers.c_str(), MB_ICONWARNING);
+        }
         if (!part.nInUse)
             part.SkinName = "";
     }

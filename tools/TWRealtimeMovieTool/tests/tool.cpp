@@ -705,3 +705,30 @@ TEST_F(MovieTool, ActorsPropsAndEffectsShowAsTheyAreNow)
         },
         change, open);
 }
+
+TEST_F(MovieTool, ASecondFileOfANameIsRefused)
+{
+    std::filesystem::remove(Linux("data/char"));
+    std::filesystem::copy(RUN_DIR "/data/char", Linux("data/char"), std::filesystem::copy_options::recursive);
+    std::filesystem::create_directory(Linux("data/char/Other"));
+    for (const char* szFile : {"Captain1.skin", "Captain.tm", "Captain.dds", "CaptainSteel.dds", "MetalShine.dds", "MetalSky.dds"})
+        std::filesystem::copy(Linux("data/char/Soldier/") + szFile, Linux("data/char/Other/") + szFile);
+    std::filesystem::copy_file(Linux("data/char/Soldier/Spearman.dds"), Linux("data/char/Other/Captain.dds"),
+                               std::filesystem::copy_options::overwrite_existing);
+    Stop();
+    Start();
+    const auto choose = [this](const char* szActor, const char* szFile) {
+        const CString strPath = GetPath("data\\char\\") + szFile;
+        return m_pProgram->Run([=] {
+            const MovieEntity actor = Doc().CreateEntity(ENTITY_OBJECT, "");
+            Doc().RenameEntity(actor, szActor);
+            MovieEntity named = actor;
+            named.strName = szActor;
+            return Doc().ApplyProperty(named, PROPERTY_SKIN, TwGetFileName(strPath.c_str()), strPath);
+        });
+    };
+    EXPECT_TRUE(choose("First", "Soldier\\Captain1.skin"));
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_FALSE(choose("Second", "Other\\Captain1.skin"));   // the same skin and mesh, but another picture
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+}
