@@ -184,6 +184,8 @@ int CQmTroopObject::MoveStep(float x, float z, float fSpeed)
             return MOVE_BLOCKED;
         }
         m_pNavCell = pCell;
+    } else if (!World().IsOnMap(to.x, to.z)) {
+        return MOVE_BLOCKED;
     }
     TwAssert(to.x >= 0, "m_Pos.x >= 0.f");
     TwAssert(to.z >= 0, "m_Pos.z >= 0.f");

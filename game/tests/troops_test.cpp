@@ -3,6 +3,7 @@
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "battlefield.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
 
 class Troops : public Battlefield
@@ -323,6 +324,16 @@ TEST_F(Troops, ThatShootCarryOutWhatTheyAreTold)
 }
 
 /// They used to stop wherever they were when their troop had come near enough.
+TEST_F(Troops, InTheAirFleeNoFartherThanTheMapGoes)
+{
+    AddTroop("Kites", KITE, ENEMIES, 1500, 12000);
+    Start();
+    Troop("Kites").RetreatToPoint(-3000, 12000);
+    Run(300);
+    EXPECT_GE(Troop("Kites").m_Pos.x, 0);
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
 TEST_F(Troops, ThatShootBringTheirMenAlong)
 {
     m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 AIDefEnd";
