@@ -311,7 +311,7 @@ void CTWMapToolDoc::FollowPropNames(const std::vector<CTwMapProp>& props)
     const auto& now = m_Props.GetProps();
     for (size_t i = 0; i < now.size() && now.size() == props.size(); ++i)
         if (*now[i]->szName && *props[i].szName && strcmp(now[i]->szName, props[i].szName) != 0)
-            RenameReferences(REFERENCE_PROP, now[i]->szName, props[i].szName);
+            Rename(REFERENCE_PROP, now[i]->szName, props[i].szName);
 }
 
 bool CTWMapToolDoc::ConfirmProps(const std::vector<CTwMapProp>& props) const

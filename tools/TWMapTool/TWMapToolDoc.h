@@ -56,9 +56,9 @@ public:
     bool CreateTroop(float x0, float z0, float x1, float z1);   // as m_TroopDefaults says
     void DuplicateArea(const TWMapArea& source, float x, float z);
     void DuplicateTroop(const TWMapTroop& source, float x, float z);
-    void DeleteSelectedArea();
-    void DeleteSelectedTroop();
-    void DeletePath(int nLine);
+    bool DeleteSelectedArea();   // these ask first; false: it stays
+    bool DeleteSelectedTroop();
+    bool DeleteSelectedPath();
     void SelectArea(CTwMapArea* pArea);   // null: none
     void SelectTroop(CTwMapTroop* pTroop);
     void SelectPath(int nLine);
@@ -68,17 +68,14 @@ public:
     /// Areas, troops or paths have changed: lists and properties show them again.
     void OnListsChanged();
 
-    // Triggers know these things by their names
-    bool RenameReferences(TRIGGER_REFERENCE kind, const char* szOld, const char* szNew);   // false: the old name must stay
-    /// Whether an area, troop or path may be deleted.
-    bool ConfirmDeletionOf(TRIGGER_REFERENCE kind, const char* szName) const;
-    /// Whether the names may disappear from the props; Undo brings them back. Asks only when triggers use them.
-    bool ConfirmLostNames(const std::vector<std::string>& names) const;
+    /// Gives an area, troop, path or prop a name that is free, or a prop none; the triggers follow. false: the old one stays.
+    bool Rename(TRIGGER_REFERENCE kind, char (&szName)[32], const char* szNew);
 
     // Props
     bool PlaceProps(const D3DXVECTOR3& point);
     bool PlaceBillboards(const D3DXVECTOR3& point);
     bool ConfirmLostBillboards() const;   // before the map loses the name of their texture
+    void DeleteSelectedProps();           // asks when triggers use them
     void EraseFootprints();               // of the selected props; the others keep theirs
     void RestoreFootprints();             // as before the edit that goes on
     void StampFootprints() { StampFootprints(m_Props.GetSelection()); }
@@ -108,6 +105,10 @@ private:
     void BuildScene();
     void ShowMeshes();
     bool SetBlendName(const char* szPath);
+    template <class Rects>
+    bool DeleteSelectedRect(Rects& rects, TRIGGER_REFERENCE kind, MAP_PART part);
+    bool ConfirmDeletionOf(TRIGGER_REFERENCE kind, const char* szName) const;
+    bool ConfirmLostNames(const std::vector<std::string>& names) const;   // of props; asks only when triggers use them
     void FollowPropNames(const std::vector<CTwMapProp>& props);
     bool ConfirmProps(const std::vector<CTwMapProp>& props) const;   // in place of the present ones
     void FollowTerrain();                                            // areas, troops and paths lie on it

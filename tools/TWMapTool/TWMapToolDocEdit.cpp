@@ -5,6 +5,7 @@
 #include "TWMapTool.h"
 #include "TWMapToolDoc.h"
 #include "propertyids.h"
+#include "wintext.h"
 
 constexpr const char* AREA_NAME = "NewArea%04d";
 constexpr const char* TROOP_NAME = "Troop%d";
@@ -87,31 +88,29 @@ void CTWMapToolDoc::DuplicateTroop(const TWMapTroop& source, float x, float z)
     OnListsChanged();
 }
 
-void CTWMapToolDoc::DeleteSelectedArea()
+template <class Rects>
+bool CTWMapToolDoc::DeleteSelectedRect(Rects& rects, TRIGGER_REFERENCE kind, MAP_PART part)
 {
-    if (!m_Areas.RemoveSelected())
-        return;
+    if (!rects.GetSelected() || !ConfirmDeletionOf(kind, rects.GetSelected()->szName))
+        return false;
+    rects.RemoveSelected();
     m_SelectionBox.Clear();
-    CheckPoint(PART_AREA);
+    CheckPoint(part);
     OnListsChanged();
+    return true;
 }
 
-void CTWMapToolDoc::DeleteSelectedTroop()
-{
-    if (!m_Troops.RemoveSelected())
-        return;
-    m_SelectionBox.Clear();
-    CheckPoint(PART_TROOP);
-    OnListsChanged();
-}
+bool CTWMapToolDoc::DeleteSelectedArea() { return DeleteSelectedRect(m_Areas, REFERENCE_AREA, PART_AREA); }
+bool CTWMapToolDoc::DeleteSelectedTroop() { return DeleteSelectedRect(m_Troops, REFERENCE_TROOP, PART_TROOP); }
 
-void CTWMapToolDoc::DeletePath(int nLine)
+bool CTWMapToolDoc::DeleteSelectedPath()
 {
-    if (nLine == -1)
-        return;
-    m_Paths.RemoveLine(nLine);
+    if (!m_Paths.GetSelected() || !ConfirmDeletionOf(REFERENCE_PATH, m_Paths.GetSelectedLine()->szName))
+        return false;
+    m_Paths.RemoveLine(m_Paths.GetSelected().nLine);
     CheckPoint(PART_PATH);
     OnListsChanged();
+    return true;
 }
 
 /// Outlines what is selected.
@@ -179,10 +178,15 @@ void CTWMapToolDoc::OnResetIDs()
 
 // Names that triggers know
 
-bool CTWMapToolDoc::RenameReferences(TRIGGER_REFERENCE kind, const char* szOld, const char* szNew)
+bool CTWMapToolDoc::Rename(TRIGGER_REFERENCE kind, char (&szName)[32], const char* szNew)
 {
-    if (m_Triggers.RenameReferences(kind, szOld, szNew) == 0)
+    if (!*szNew && !ConfirmLostNames({szName}))
         return false;
+    if (*szNew && m_Triggers.RenameReferences(kind, szName, szNew) == 0) {
+        AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
+        return false;
+    }
+    CopyText(szName, sizeof szName, szNew);
     SetModifiedFlag();
     UpdateAllViews(nullptr, HINT_TRIGGERS);
     return true;
@@ -227,6 +231,16 @@ bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& point)
         CMainFrame::Get()->RefreshPropertyItem(ITEM_BILLBOARD_TEXTURE);
     }
     return true;
+}
+
+void CTWMapToolDoc::DeleteSelectedProps()
+{
+    if (!ConfirmLostNames(m_Props.GetSelectedNames()))
+        return;
+    EraseFootprints();
+    m_Props.DeleteSelection();
+    CheckPoint(PART_PROP);
+    OnPropSelectionChanged();
 }
 
 void CTWMapToolDoc::EraseFootprints()

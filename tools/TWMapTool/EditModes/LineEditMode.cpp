@@ -1,6 +1,5 @@
 #include "EditMode.h"
 #include "MainFrm.h"
-#include "MapDialogs.h"
 #include "TWMapEditView.h"
 #include <cstdlib>
 
@@ -53,12 +52,7 @@ public:
         return true;
     }
 
-    void EraseLine() override
-    {
-        const TWMapPath* pLine = m_Doc.m_Paths.GetSelectedLine();
-        if (pLine && m_Doc.ConfirmDeletionOf(REFERENCE_PATH, pLine->szName))
-            m_Doc.DeletePath(m_Doc.m_Paths.GetSelected().nLine);
-    }
+    void EraseLine() override { m_Doc.DeleteSelectedPath(); }
 
 private:
     void Finish()

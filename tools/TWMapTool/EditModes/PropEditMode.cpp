@@ -143,12 +143,8 @@ public:
                 ResetHeights();
             return true;
         case VK_DELETE:
-            if (!props.HasPreview() && bSelected && m_Doc.ConfirmLostNames(props.GetSelectedNames())) {
-                m_Doc.EraseFootprints();
-                props.DeleteSelection();
-                m_Doc.CheckPoint(PART_PROP);
-                m_Doc.OnPropSelectionChanged();
-            }
+            if (!props.HasPreview() && bSelected)
+                m_Doc.DeleteSelectedProps();
             return true;
         case 'K':
             m_Doc.ReplaceSkin();

@@ -1,6 +1,5 @@
 #include "EditClipboard.h"
 #include "EditMode.h"
-#include "MapDialogs.h"
 #include "TWMapEditView.h"
 #include "TWMapTool.h"
 #include <cstdlib>
@@ -23,12 +22,11 @@ struct AreaKind
     static constexpr MAP_PART PART = PART_AREA;
     static constexpr const char* FORMAT = "TW_AREA_DATA";
     static auto& List(CTWMapToolDoc& doc) { return doc.m_Areas; }
-    static constexpr TRIGGER_REFERENCE REFERENCE = REFERENCE_AREA;
     static void Select(CTWMapToolDoc& doc, CTwMapArea* pArea) { doc.SelectArea(pArea); }
     static void SetRect(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { doc.SetSelectedAreaRect(x0, z0, x1, z1); }
     static bool Create(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { return doc.CreateArea(x0, z0, x1, z1); }
     static void Duplicate(CTWMapToolDoc& doc, const Record& record, float x, float z) { doc.DuplicateArea(record, x, z); }
-    static void Delete(CTWMapToolDoc& doc) { doc.DeleteSelectedArea(); }
+    static bool Delete(CTWMapToolDoc& doc) { return doc.DeleteSelectedArea(); }
     static void TerminateTexts(Record& record) { Terminate(record.szName); }
 };
 
@@ -38,12 +36,11 @@ struct TroopKind
     static constexpr MAP_PART PART = PART_TROOP;
     static constexpr const char* FORMAT = "TW_TROOP_DATA";
     static auto& List(CTWMapToolDoc& doc) { return doc.m_Troops; }
-    static constexpr TRIGGER_REFERENCE REFERENCE = REFERENCE_TROOP;
     static void Select(CTWMapToolDoc& doc, CTwMapTroop* pTroop) { doc.SelectTroop(pTroop); }
     static void SetRect(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { doc.SetSelectedTroopRect(x0, z0, x1, z1); }
     static bool Create(CTWMapToolDoc& doc, float x0, float z0, float x1, float z1) { return doc.CreateTroop(x0, z0, x1, z1); }
     static void Duplicate(CTWMapToolDoc& doc, const Record& record, float x, float z) { doc.DuplicateTroop(record, x, z); }
-    static void Delete(CTWMapToolDoc& doc) { doc.DeleteSelectedTroop(); }
+    static bool Delete(CTWMapToolDoc& doc) { return doc.DeleteSelectedTroop(); }
     static void TerminateTexts(Record& record)
     {
         Terminate(record.szName);
@@ -99,8 +96,7 @@ public:
     {
         if (nKey != VK_DELETE)
             return false;
-        if (ConfirmDeletionOfSelected())
-            Kind::Delete(m_Doc);
+        Kind::Delete(m_Doc);
         return true;
     }
 
@@ -109,20 +105,17 @@ public:
 
     void Copy() override
     {
-        const auto* pSelected = Kind::List(m_Doc).GetSelected();
-        if (!pSelected)
-            return;
-        std::vector<BYTE> payload;
-        PutValue(payload, 1);   // record
-        PutValue(payload, static_cast<const typename Kind::Record&>(*pSelected));
-        SetClipboardBlock(m_nFormat, payload);
+        if (const auto* pSelected = Kind::List(m_Doc).GetSelected())
+            Put(*pSelected);
     }
     void Cut() override
     {
-        if (!ConfirmDeletionOfSelected())
+        const auto* pSelected = Kind::List(m_Doc).GetSelected();
+        if (!pSelected)
             return;
-        Copy();
-        Kind::Delete(m_Doc);
+        const typename Kind::Record record = *pSelected;
+        if (Kind::Delete(m_Doc))
+            Put(record);
     }
     void Paste(POINT mouse) override
     {
@@ -139,10 +132,12 @@ public:
     }
 
 private:
-    bool ConfirmDeletionOfSelected() const
+    void Put(const typename Kind::Record& record) const
     {
-        const auto* pSelected = Kind::List(m_Doc).GetSelected();
-        return pSelected && m_Doc.ConfirmDeletionOf(Kind::REFERENCE, pSelected->szName);
+        std::vector<BYTE> payload;
+        PutValue(payload, 1);   // record
+        PutValue(payload, record);
+        SetClipboardBlock(m_nFormat, payload);
     }
 
     void DragHandle(POINT start, D3DXVECTOR3 last)

@@ -1,6 +1,5 @@
 #include "PaneLists.h"
 #include "MainFrm.h"
-#include "MapDialogs.h"
 #include "TWMapEditView.h"
 #include "TWMapToolDoc.h"
 #include "resource.h"
@@ -86,11 +85,7 @@ void CTWAreaListCtrl::Refresh()
 }
 
 void CTWAreaListCtrl::SelectRecord(int nRow) { Doc().SelectArea(Doc().m_Areas.GetItems()[size_t(nRow)].get()); }
-void CTWAreaListCtrl::DeleteRecord()
-{
-    if (const CTwMapArea* pArea = Doc().m_Areas.GetSelected(); pArea && Doc().ConfirmDeletionOf(REFERENCE_AREA, pArea->szName))
-        Doc().DeleteSelectedArea();
-}
+void CTWAreaListCtrl::DeleteRecord() { Doc().DeleteSelectedArea(); }
 
 void CTWTroopListCtrl::Refresh()
 {
@@ -101,11 +96,7 @@ void CTWTroopListCtrl::Refresh()
 }
 
 void CTWTroopListCtrl::SelectRecord(int nRow) { Doc().SelectTroop(Doc().m_Troops.GetItems()[size_t(nRow)].get()); }
-void CTWTroopListCtrl::DeleteRecord()
-{
-    if (const CTwMapTroop* pTroop = Doc().m_Troops.GetSelected(); pTroop && Doc().ConfirmDeletionOf(REFERENCE_TROOP, pTroop->szName))
-        Doc().DeleteSelectedTroop();
-}
+void CTWTroopListCtrl::DeleteRecord() { Doc().DeleteSelectedTroop(); }
 
 void CTWPathListCtrl::Refresh()
 {
@@ -116,11 +107,7 @@ void CTWPathListCtrl::Refresh()
 }
 
 void CTWPathListCtrl::SelectRecord(int nRow) { Doc().SelectPath(nRow); }
-void CTWPathListCtrl::DeleteRecord()
-{
-    if (const TWMapPath* pPath = Doc().m_Paths.GetSelectedLine(); pPath && Doc().ConfirmDeletionOf(REFERENCE_PATH, pPath->szName))
-        Doc().DeletePath(Doc().m_Paths.GetSelected().nLine);
-}
+void CTWPathListCtrl::DeleteRecord() { Doc().DeleteSelectedPath(); }
 
 // Kinds of props
 

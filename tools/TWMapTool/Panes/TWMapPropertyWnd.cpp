@@ -181,14 +181,8 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
         return;
     }
     doc.m_Props.NameSettings(renamed);
-    if (!*renamed.szName && !doc.ConfirmLostNames({pProp->szName}))
-        return;
-    if (*renamed.szName && !doc.RenameReferences(REFERENCE_PROP, pProp->szName, renamed.szName)) {
-        AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
-        return;
-    }
-    strcpy(pProp->szName, renamed.szName);
-    ChangeProp(doc);
+    if (doc.Rename(REFERENCE_PROP, pProp->szName, renamed.szName))
+        ChangeProp(doc);
 }
 
 Binding PropParam(int n)

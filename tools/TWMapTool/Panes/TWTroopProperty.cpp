@@ -86,7 +86,7 @@ CString FindName(const std::map<int, std::string>& table, int nRow)
     return found == table.end() ? CString() : found->second;
 }
 
-/// A record takes another name, and the triggers follow. The user is told why it must not.
+/// A record takes another name. The user is told why it must not.
 template <class Records>
 void Rename(CTWMapToolDoc& doc, TRIGGER_REFERENCE kind, bool bSelected, char (&szName)[32], const CString& strNew, Records& records,
             const char* szUsed)
@@ -97,8 +97,8 @@ void Rename(CTWMapToolDoc& doc, TRIGGER_REFERENCE kind, bool bSelected, char (&s
         AfxMessageBox(szUsed, MB_ICONERROR);
     else if (bSelected && !*szNew)
         AfxMessageBox("It needs a name.\r\nRecover to the last saved setting.", MB_ICONERROR);
-    else if (bSelected && !doc.RenameReferences(kind, szName, szNew))
-        AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
+    else if (bSelected)
+        doc.Rename(kind, szName, szNew);
     else
         strcpy(szName, szNew);
 }

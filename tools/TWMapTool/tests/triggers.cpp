@@ -266,7 +266,7 @@ TEST_F(TriggerEditor, EditsLeaveAlternativesAlternatives)
 TEST_F(TriggerEditor, NamesMayHoldBrackets)
 {
     GuiProgram& program = *m_pProgram;
-    program.Run([] { Doc().RenameReferences(REFERENCE_TROOP, "Hillmen", "Men [of the] hills"); });
+    program.Run([] { Doc().Rename(REFERENCE_TROOP, Doc().m_Troops.FindByName("Hillmen")->szName, "Men [of the] hills"); });
     for (int i = 0; i < 3; ++i) {
         ClickTree("1 - Contact");
         ClickTree("2 - Flank");
@@ -382,6 +382,7 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
         Doc().SelectTroop(Doc().m_Troops.FindByName("Vanguard"));
         Doc().DeleteSelectedTroop();
     });
+    program.Boxes();
     program.Command(ID_TEST_TRIGGER);
     const std::vector<CString> boxes = program.Boxes();
     ASSERT_FALSE(boxes.empty());
