@@ -1,5 +1,6 @@
 #include "TWMapTypes.h"
 #include "maphelpers.h"
+#include "testing/savedfile.h"
 
 namespace {
 
@@ -12,6 +13,24 @@ bool Load(TWFileManager& map, Bytes bytes)
 {
     CTwMemoryStream stream(bytes.data(), DWORD(bytes.size()));
     return map.ReadMap(stream);
+}
+
+/// Light, fog and picture with a value of its own in each place.
+TWEnvironment MakeEnvironment()
+{
+    TWEnvironment env;
+    env.Light.m_XVector = {0, 0, -1, 0};
+    env.Light.m_ZVector = {1, 0, 0, 0};
+    env.Light.SetPosition(4, 5, 6);
+    float fValue = 0;
+    for (auto* pColor : {&env.Ambient, &env.Diffuse, &env.Specular, &env.Fog})
+        for (float& fPart : *pColor)
+            fPart = fValue += 0.0625f;
+    for (float* pValue : {&env.fFogStart, &env.fGlow, &env.fHighlight, &env.fFarClip, &env.fFar2, &env.fFar3, &env.fSceneIntensity,
+                          &env.fGlowIntensity, &env.fHighlightIntensity})
+        *pValue = fValue += 0.0625f;
+    env.fFogEnd = 5000;
+    return env;
 }
 
 /// 4 x 2 cells with one of everything.
@@ -29,8 +48,7 @@ TWFileManager MakeMap()
     map.m_nLayerTail[1] = 5;
     map.m_Light.SetPosition(1, 2, 3);
     map.m_dwLightColor[1] = 0x010203;
-    map.m_Env.fFogEnd = 5000;
-    map.m_Env.Light = map.m_Light;
+    map.m_Env = MakeEnvironment();
     map.m_nAttrWidth = 8;
     map.m_nAttrHeight = 4;
     map.m_vecAttrCell.assign(32, 0);
@@ -40,29 +58,48 @@ TWFileManager MakeMap()
     tree.nID = 11;
     tree.nTypeID = 3;
     tree.x = 100.5f;
+    tree.y = -20;
     tree.z = 400;   // on the far edge
+    tree.dwTransform = 0x40302010;
+    tree.nHalfX = 1;
+    tree.nHalfZ = 3;
     map.m_vecProp.push_back(tree);
     TWMapProp& gate = map.m_vecProp.back();
     gate.nID = 12;
     strcpy(gate.szName, "Gate");
-    gate.nParam[7] = 77;
+    strcpy(gate.szText, "남문");
+    for (int i = 0; i < 8; ++i)
+        gate.nParam[i] = 70 + i;
     map.SetBillboardTexture("TILE_BB_FM.dds");
     TWMapProp& tuft = map.m_vecBillboard.emplace_back();
     tuft.nTypeID = 2902;
     tuft.x = tuft.z = 10;
 
-    map.m_vecArea.push_back({1, 2, 0, 0, 100, 100, "Ford"});
+    map.m_vecArea.push_back({1, 2, 0, 10, 100, 110, "Ford"});
+    map.m_vecArea.push_back({5, 0, 20, 30, 120, 130, "여울"});
     TWMapTroop& troop = map.m_vecTroop.emplace_back();
-    troop.x1 = troop.z1 = 300;
-    troop.nUnit[0] = 2;
+    troop.x0 = 10;
+    troop.z0 = 20;
+    troop.x1 = 300;
+    troop.z1 = 310;
+    int nValue = 0;
+    for (int* pValue :
+         {&troop.nID,      &troop.nSecond,    &troop.nType,        &troop.nUnit[0],  &troop.nUnit[1],  &troop.nColumns,     &troop.nRows,
+          &troop.nTeam,    &troop.nSide,      &troop.nSpare10,     &troop.nTotalHP,  &troop.nSpeed,    &troop.nTroopAI,     &troop.bEnable,
+          &troop.nLeader,  &troop.nDirection, &troop.nLeaderHorse, &troop.nHorse[0], &troop.nHorse[2], &troop.nLeaderPlace, &troop.nSpacing,
+          &troop.nSpare23, &troop.nSpare24,   &troop.nFormation,   &troop.nSpare26,  &troop.nSpare27,  &troop.bSpare28})
+        *pValue = ++nValue;
     strcpy(troop.szName, "Company");
     strcpy(troop.szUnitAI[4], "a.ai");
     strcpy(troop.szLeaderAI, "b.ai");
     map.m_vecPath.push_back({3, {1, 2, 3, 4, 5}, "Patrol", {{1, 2, 3, 0}, {4, 5, 6, 0}}});
     map.m_vecPath.push_back({4, {}, "Empty", {}});
     map.m_vecWater = {{{0, -60, 0, 0}, {800, -60, 100, 0}}};
-    map.SetTroopAIScript("Greyford.vxs");
     map.SetSkySkin("dusk.skin");
+    map.SetEnvString2("second");
+    map.SetTroopAIScript("Greyford.vxs");
+    map.SetTextTableName("Greyford_KOR.txt");
+    map.SetEnvString5("fifth");
 
     const float corners[] = {0, 0, 0, 0, 0, 200, 200, 0, 200, 200, 0, 0};
     const int triangles[] = {0, 1, 2}, marked[] = {0, 2, 3};
@@ -171,6 +208,25 @@ TEST(MapFile, ComesBackAsItWasWritten)
 
     const std::string layers = ToString(saved);
     EXPECT_NE(layers.find(std::string("\0\0\0\2\0\0\0\3\0\0\0\2\0\1\1\1\4\1", 18)), std::string::npos) << "strongest layer of each texel";
+}
+
+TEST(MapFile, OpensWhatWasSavedBefore)
+{
+    TWFileManager map = MakeMap();
+    ExpectSavedFileOpens("mapdata/tests/saved/all.twmap", Save(map), [](const Bytes& saved) {
+        TWFileManager loaded;
+        EXPECT_TRUE(Load(loaded, saved));
+        return Save(loaded);
+    });
+    const auto saveTerrain = [](TWFileManager& terrain) {
+        return Written([&](CTwDataStream& stream) { EXPECT_TRUE(terrain.WriteTerrain(stream)); });
+    };
+    ExpectSavedFileOpens("mapdata/tests/saved/all.ter", saveTerrain(map), [&](Bytes saved) {
+        TWFileManager loaded;
+        CTwMemoryStream stream(saved.data(), DWORD(saved.size()));
+        EXPECT_TRUE(loaded.ReadTerrain(stream));
+        return saveTerrain(loaded);
+    });
 }
 
 TEST(MapFile, TellsWhereTheCoarseCellsOfPropsReach)
@@ -341,4 +397,18 @@ TEST(LightSet, ReadsEachForm)
     }
     CTwMemoryStream cut(sets[1].data(), 100);
     EXPECT_FALSE(env.ReadSet(cut, nullptr));
+}
+
+TEST(LightSet, OpensWhatWasSavedBefore)
+{
+    const auto save = [](const TWEnvironment& env, const char* szSky) {
+        return Written([&](CTwDataStream& stream) { EXPECT_TRUE(env.WriteSet(stream, szSky)); });
+    };
+    ExpectSavedFileOpens("mapdata/tests/saved/dusk.set", save(MakeEnvironment(), "노을.skin"), [&](Bytes saved) {
+        TWEnvironment env;
+        char szSky[260];
+        CTwMemoryStream stream(saved.data(), DWORD(saved.size()));
+        EXPECT_TRUE(env.ReadSet(stream, szSky));
+        return save(env, szSky);
+    });
 }

@@ -1,5 +1,6 @@
 #include "maphelpers.h"
 #include "navigationhelpers.h"
+#include "testing/savedfile.h"
 
 #include <algorithm>
 #include <cmath>
@@ -267,6 +268,25 @@ TEST_F(NavigationFile, ServesUntilTheMapChanges)
     std::filesystem::last_write_time(map, std::filesystem::last_write_time(map) + std::chrono::seconds(2));
     m_Mesh.Clear();
     EXPECT_FALSE(m_Map.ImportNavigation(m_Path.c_str(), m_Mesh, m_Regions));
+}
+
+TEST_F(NavigationFile, OpensWhatWasSavedBefore)
+{
+    constexpr size_t nStampSize = 16;   // of the map's write time, which is another one in each test
+    ASSERT_TRUE(m_Map.ExportNavigation(m_Path.c_str()));
+    const std::string today = Read("Dir.old/Map.nav"), stamp = today.substr(0, nStampSize);
+    ExpectSavedFileOpens("mapdata/tests/saved/behind-its-stamp.nav", today.substr(nStampSize), [&](const std::string& saved) {
+        Write("Dir.old/Map.nav", stamp + saved);
+        EXPECT_TRUE(m_Map.ImportNavigation(m_Path.c_str(), m_Mesh, m_Regions));
+        return ToString(Written([this](CTwDataStream& stream) {
+            m_Mesh.Write(stream);
+            stream.WriteValue(int(m_Regions.size()));
+            for (const NAV_EVENT_INFO& region : m_Regions) {
+                stream.WriteValue(region.nStartNavIndex);
+                stream.WriteValue(region.nNumNavIndex);
+            }
+        }));
+    });
 }
 
 TEST_F(NavigationFile, DamageGivesNoMesh)

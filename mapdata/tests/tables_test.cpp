@@ -2,6 +2,7 @@
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "maphelpers.h"
+#include "testing/savedfile.h"
 #include "wintext.h"
 
 #include <algorithm>
@@ -10,8 +11,45 @@
 class Tables : public TestFolder
 {
 protected:
+    /// Compares the file that save writes with the saved one, and with what a new Table writes that loaded the saved one.
+    template <class Table>
+    void ExpectSavedOpens(const char* szSaved, Table& table, bool (Table::*pfnLoad)(const char*), auto pfnSave)
+    {
+        const auto save = [&](Table& saved) {
+            EXPECT_TRUE((saved.*pfnSave)(Drive("now").c_str()));
+            return Read("now");
+        };
+        ExpectSavedFileOpens(szSaved, save(table), [&](const std::string& saved) {
+            Write("before", saved);
+            const auto pLoaded = std::make_unique<Table>();
+            EXPECT_TRUE((pLoaded.get()->*pfnLoad)(Drive("before").c_str()));
+            return save(*pLoaded);
+        });
+    }
+
     const Reports m_Reports;
 };
+
+TEST_F(Tables, FilesSavedBeforeOpen)
+{
+    TWSkinList list;
+    list.m_vecLine = {{true, 0, "바위"},
+                      {true, 1, "Small"},
+                      {false, 2, "RockA", 11, 2, true, 2.5f, 3, 4, 5, 6, 7, 8, 9, 10, 12, 13, {"a.tfx", "먼지.tfx"}},
+                      {true, 0, "Built"},
+                      {false, 1, "상자", 2001, 0, false, 0, 0, 0, 0, 0, -1, -1, 0, -1, 0, 0, {"", "b.tfx"}}};
+    ExpectSavedOpens("mapdata/tests/saved/SkinList.txt", list, &TWSkinList::ReadText, &TWSkinList::WriteText);
+    ExpectSavedOpens("mapdata/tests/saved/SkinList.dat", list, &TWSkinList::ReadBinary, &TWSkinList::WriteBinary);
+
+    TWPropAttrFile cells;
+    cells.m_vecRecord = {{"바위", 1, 0, 1, 2, 4, 3, 2, {0, 1, 2, 4, 8, 0}}, {"Gate", 3, 4, 5, 6, 7, 1, 1, {1}}};
+    ExpectSavedOpens("mapdata/tests/saved/PropAttr.twattr", cells, &TWPropAttrFile::Read, &TWPropAttrFile::Write);
+
+    CQmEventCamera camera;
+    camera.SetSequence(0, {{{1, 2, 3}, {4, 5, 6}, 70, 1, 0.5f, 8, 9, 10, 2}, {{11, 12, 13}, {14, 15, 16}, 17, 2, 0.75f, 18, 19, 20, 3}});
+    camera.SetSequence(199, {{{21, 22, 23}, {24, 25, 26}, 27}});
+    ExpectSavedOpens("mapdata/tests/saved/default.cam", camera, &CQmEventCamera::Load, &CQmEventCamera::Save);
+}
 
 TEST_F(Tables, SkinListKeepsGroupsAndProperties)
 {

@@ -2,6 +2,7 @@
 #include "TWTriggerManager.h"
 #include "TWTriggerTypes.h"
 #include "maphelpers.h"
+#include "testing/savedfile.h"
 
 namespace {
 
@@ -191,6 +192,36 @@ TEST_F(Triggers, FilesOfEveryVersionLoad)
     EXPECT_EQ(text.GetString(), nullptr);
     EXPECT_TRUE(loaded.m_Triggers[0]->IsActive());
     EXPECT_STREQ(loaded.m_Events.at(1)->GetName(), "Activated when mission ends.");
+}
+
+TEST_F(Triggers, FilesSavedBeforeOpen)
+{
+    TWTriggerDefaultData share;
+    share.SetType(TWTriggerDefaultData::TW_TG_TYPE_FLOAT);
+    share.SetFloat(0.25f);
+    share.SetCtrlType(TWTriggerDefaultData::TW_TG_CTRL_COMBOBOX);
+    TWTriggerManager manager(false);
+    manager.AddTrigger("Flank");
+    manager.AddTrigger("여울을 건너다");
+    CTwTrigger& ford = *manager.m_Triggers[1];
+    ford.AddCondition(MakeItem<CTwTriggerCondition>(CON_VAR, {Value(2, VARIABLE_DEFINITION), Value("선봉대", 0), share}, 4));
+    ford.AddCondition(MakeItem<CTwTriggerCondition>(CON_INPUTSTICK_A, {}));
+    ford.m_Conditions[0]->m_nTemplate = 5;
+    ford.m_Conditions[1]->m_nDisabled = 1;
+    ford.AddAction(MakeItem<CTwTriggerAction>(ACT_DELAY, {Value(30, 9), Value("")}));
+    manager.m_Events[1]->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_RESET, {Value(1)}));
+    for (const char* szName : {"stage", "단계"}) {
+        CTwTriggerVariable& variable = *manager.m_Variables.emplace_back(new CTwTriggerVariable);
+        for (const TWTriggerDefaultData& value : {Value(szName, 12), Value(1, 13), Value(7, 14), Value("몇 번째", TEXT_DEFINITION)})
+            variable.AddValue(value);
+    }
+
+    ExpectSavedFileOpens("mapdata/tests/saved/all.twtrg", SaveAndRead(manager), [this](const std::string& saved) {
+        Write("saved.twtrg", saved);
+        TWTriggerManager loaded(false);
+        EXPECT_TRUE(loaded.LoadBinary(Drive("saved.twtrg").c_str()));
+        return SaveAndRead(loaded);
+    });
 }
 
 TEST_F(Triggers, DamageChangesNothing)

@@ -3,6 +3,7 @@
 #include "twparticlefile.h"
 
 #include "../../Streams/tests/damagedfile.h"
+#include "testing/savedfile.h"
 
 #include <gtest/gtest.h>
 #include <cstring>
@@ -158,6 +159,37 @@ TEST(ParticleFile, ReadsBothLayouts)
         EXPECT_EQ(file.Emitters[1].Record.Param.bScreen, nVersion == 12);
         EXPECT_EQ(file.Emitters[1].Record.Alpha.GetKeyCount(), 3);
     }
+}
+
+TEST(ParticleFile, OpensWhatWasSavedBefore)
+{
+    const auto save = [](const TwParticleFile& file) {
+        return Written([&](CTwDataStream* pStream) {
+            TwParticleFile::SaveHeader(pStream, int(file.Emitters.size()));
+            for (const TwParticleFile::Emitter& emitter : file.Emitters) {
+                TwParticleFile::SaveTextureName(pStream, emitter.sTexture);
+                emitter.Record.Save(pStream);
+            }
+            return true;
+        });
+    };
+    TwParticleFile file;
+    for (const char* szTexture : {"glow.dds", "불꽃.dds"}) {
+        TwParticleFile::Emitter& emitter = file.Emitters.emplace_back();
+        emitter.sTexture = szTexture;
+        emitter.Record.Param = {100,  60,    12, 1.5f, 2.5f, {3, 4, 5}, 6.5f, 7.5f, {8, 9, 10}, 11.5f, 12.5f,
+                                0.5f, 0.25f, 13, 14,   15,   1,         4,    6,    1,          0};
+        AddKeys(emitter.Record.Color, FX_VALUE_COLOR, {{0.0f, 0.125f}, {1.0f, 0.25f}});
+        AddKeys(emitter.Record.Alpha, FX_VALUE_ALPHA, {{0.5f, 0.75f}});
+        AddKeys(emitter.Record.Scale, FX_VALUE_SCALE, {{0.0f, 16.0f}, {0.25f, 17.0f}, {1.0f, 18.0f}});
+    }
+    file.Emitters[1].Record.Param.bScreen = 1;
+    ExpectSavedFileOpens("engine/EffectFiles/tests/saved/fire.tpf", save(file), [&](std::vector<BYTE> saved) {
+        CTwMemoryStream stream(saved.data(), DWORD(saved.size()));
+        TwParticleFile loaded;
+        EXPECT_TRUE(loaded.Load(&stream));
+        return save(loaded);
+    });
 }
 
 TEST(ParticleFile, DamageStaysWithinTheFile)

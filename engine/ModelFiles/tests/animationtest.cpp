@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "modelhelpers.h"
+#include "testing/savedfile.h"
 
 namespace {
 
@@ -150,6 +151,36 @@ TEST(Animation, FilesKeepBonesAndKeys)
         pMutableSet->UpdateBones(nullptr);
     }
     EXPECT_EQ(BonePlace(*copy, 3), BonePlace(*ani, 3));
+}
+
+TEST(Animation, OpensWhatWasSavedBefore)
+{
+    const auto save = [](const CTwAni& ani) { return Written([&](CTwDataStream* pStream) { return ani.Save(pStream); }); };
+    std::vector<BYTE> scaled = Written([](CTwDataStream* pStream) {   // only files bring scale keys
+        const int counts[] = {0, 0, 1}, nFrame = 3;
+        const float key[] = {1, 2, 3, 0, 0, 1, 0};
+        return pStream->Write(counts, sizeof counts, 4) && pStream->Write(&nFrame, 4, 4) && pStream->Write(key, sizeof key, 4);
+    });
+    auto root = std::make_unique<CTwBone>("Bip01", "Scene"), hand = std::make_unique<CTwBone>("왼손", "Bip01");
+    hand->SetRest({1, 0, 0, 0, 0, 0, 1, 0, 0, -1, 0, 0, 5, 6, 7, 1}, {{8, 9, 10}, {0, 1, 0, 0}, {1, 0, 0, 0}, {2, 3, 4}});
+    for (int nAni = 0; nAni < 2; ++nAni) {
+        CTwMemoryStream stream(scaled.data(), DWORD(scaled.size()));
+        CTwBoneKeyTrack* pTrack = hand->AddTrack();
+        EXPECT_TRUE(pTrack->Read(&stream));
+        pTrack->AddPositionKey({2, {11, 12, 13}});
+        pTrack->AddPositionKey({5 + nAni, {14, 15, 16}});
+        pTrack->AddRotationKey({4, {0, 0, 1, 0}});
+        root->AddTrack();
+    }
+    root->AddChild(std::move(hand));
+    CTwAni ani;
+    ani.Build(std::move(root), {6, 7}, false);
+    ExpectSavedFileOpens("engine/ModelFiles/tests/saved/hand.ta", save(ani), [&](std::vector<BYTE> saved) {
+        CTwMemoryStream stream(saved.data(), DWORD(saved.size()));
+        CTwAni loaded;
+        EXPECT_EQ(loaded.Load(&stream, false), 1);
+        return save(loaded);
+    });
 }
 
 TEST(Animation, BonesWaitForParentsThatComeLater)

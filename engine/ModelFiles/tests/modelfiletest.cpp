@@ -4,6 +4,7 @@
 #include <array>
 
 #include "modelhelpers.h"
+#include "testing/savedfile.h"
 #include "twmeshfile.h"
 #include "twsavematrix.h"
 #include "twskinfile.h"
@@ -89,9 +90,8 @@ void MakeStrip(TwStreamData& stream)
     stream.nPrimitiveCount = int(stream.Indices.size()) - 2;
 }
 
-}
-
-TEST(MeshFile, KeepsLevelsBonesAndMaterials)
+/// Two levels with a body on bones and a dummy with a moving texture.
+TwMeshFile MakeModel()
 {
     TwMeshFile file;
     file.Levels.resize(2);
@@ -105,7 +105,28 @@ TEST(MeshFile, KeepsLevelsBonesAndMaterials)
     strcpy(dummy.Material.szMaps[0], "wood.dds");
     dummy.UVKeys = {{0, {0, 0, 0}, {0, 0, 0, 1}, {1, 1, 1}}, {40, {1, 0, 0}, {0, 0, 0, 1}, {1, 1, 1}}};
     file.Levels[0].vBoxMax = {3, 1, 0};
+    return file;
+}
 
+TwSkinFile MakeSkin()
+{
+    TwSkinFile file;
+    file.MeshFile = "Soldier.tm";
+    file.SubMeshes.resize(2);
+    TwSkinFileSubMesh& body = file.SubMeshes[0];
+    body.EffectFile = "Basic.fx";
+    body.Textures = {"Soldier.dds", ""};
+    body.Params = {{"MaterialDiffuse", 34, {1, 0.5f, 0.25f, 1}}, {"fx_custom1", 44, {}}, {"SpecularPower", 36, {20}}};
+    body.bAlphaBlend = body.bTwoPassAlpha = true;
+    body.fAlpha = 0.5f;
+    return file;
+}
+
+}
+
+TEST(MeshFile, KeepsLevelsBonesAndMaterials)
+{
+    const TwMeshFile file = MakeModel();
     std::vector<BYTE> bytes = Write(file);
     TwMeshFile copy;
     ASSERT_TRUE(Read(copy, bytes));
@@ -268,15 +289,8 @@ TEST(MeshFile, DamagedFilesAreRefused)
 
 TEST(SkinFile, KeepsEverything)
 {
-    TwSkinFile file;
-    file.MeshFile = "Soldier.tm";
-    file.SubMeshes.resize(2);
-    TwSkinFileSubMesh& body = file.SubMeshes[0];
-    body.EffectFile = "Basic.fx";
-    body.Textures = {"Soldier.dds", ""};
-    body.Params = {{"MaterialDiffuse", 34, {1, 0.5f, 0.25f, 1}}, {"fx_custom1", 44, {}}, {"SpecularPower", 36, {20}}};
-    body.bAlphaBlend = body.bTwoPassAlpha = true;
-    body.fAlpha = 0.5f;
+    const TwSkinFile file = MakeSkin();
+    const TwSkinFileSubMesh& body = file.SubMeshes[0];
     std::vector<BYTE> bytes = Written([&](CTwDataStream* pStream) { return file.Write(pStream); });
 
     CTwMemoryStream stream(bytes.data(), DWORD(bytes.size()));
@@ -332,6 +346,25 @@ TEST(SkinFile, OldVersionsLackTheLastFields)
     });
     CTwMemoryStream damaged(bytes.data(), DWORD(bytes.size()));
     EXPECT_FALSE(file.Read(&damaged));
+}
+
+TEST(ModelFiles, OpenAsTheyWereSavedBefore)
+{
+    ExpectSavedFileOpens("engine/ModelFiles/tests/saved/levels.tm", Write(MakeModel()), [](std::vector<BYTE> saved) {
+        TwMeshFile file;
+        EXPECT_TRUE(Read(file, saved));
+        return Write(file);
+    });
+    const auto save = [](const TwSkinFile& file) { return Written([&](CTwDataStream* pStream) { return file.Write(pStream); }); };
+    TwSkinFile skin = MakeSkin();
+    skin.SubMeshes[1].EffectFile = "물.fx";
+    skin.SubMeshes[1].bTwoSided = true;
+    ExpectSavedFileOpens("engine/ModelFiles/tests/saved/soldier.skin", save(skin), [&](std::vector<BYTE> saved) {
+        CTwMemoryStream stream(saved.data(), DWORD(saved.size()));
+        TwSkinFile file;
+        EXPECT_TRUE(file.Read(&stream));
+        return save(file);
+    });
 }
 
 TEST(SaveMatrix, GrowsByWhatDidNotFit)
