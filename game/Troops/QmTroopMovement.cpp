@@ -106,6 +106,8 @@ bool CQmRangeTroopObject::ShootAt(const CSmartPtr& hTroop)
         return false;
     if (GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange || IsOnPassage())
         return MoveToPointAttack(pTarget->m_Pos.x, pTarget->m_Pos.z);
+    if (!pTarget->CanBeShotAt() && HasTargetToShootAt())
+        return false;
     if (!SetState(TROOP_RANGE_ATTACK))
         return false;
     m_State.hTarget = hTroop;
@@ -121,7 +123,7 @@ void CQmTroopObject::PlanRoute(float* pX, float* pZ)
         return;
     NavigationCell* pGoalCell = nullptr;
     const vector3 goal = m_pNavMesh->SnapToMesh({*pX, 0, *pZ}, &pGoalCell);
-    m_bFollowRoute = false;
+    LeaveRoute();
     if (!pGoalCell)
         return;
     *pX = goal.x;
@@ -138,6 +140,13 @@ void CQmTroopObject::PlanRoute(float* pX, float* pZ)
             m_RoutePoints.push_back(LinePoint(points[i].vPoint));
     }
     m_vLastGoal = {*pX, *pZ};
+}
+
+/// The next order needs a route from where the troop is then, also to the same goal.
+void CQmTroopObject::LeaveRoute()
+{
+    m_bFollowRoute = false;
+    m_vLastGoal = {};
 }
 
 size_t CQmTroopObject::NextRoutePoint(size_t nPoint) const
@@ -180,7 +189,7 @@ int CQmTroopObject::MoveStep(float x, float z, float fSpeed)
         NavigationCell* pCell = m_pNavCell;
         const bool bMetWall = m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &to, &pCell);
         if (bMetWall && !m_bFollowRoute && !bMakesRoom) {
-            m_vLastGoal = {};   // the next order to go there needs a route
+            LeaveRoute();
             return MOVE_BLOCKED;
         }
         m_pNavCell = pCell;
@@ -333,7 +342,7 @@ int CQmTroopObject::MeleeApproach()
         return RET_MELEE_ADJUST_POS_DONE;
     if (!CanWalkStraightTo(*pEnemy))
         return GoRoundTo(*pEnemy);
-    m_bFollowRoute = false;
+    LeaveRoute();
     const float fSpeed = 2 * m_fSpeed * m_fSpeedScale;
     vector2 step = pEnemy->GetPositionXZ() - GetPositionXZ();
     step.normalize();

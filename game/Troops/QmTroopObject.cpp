@@ -120,6 +120,14 @@ bool CQmTroopObject::HasLiveUnits() const
     return std::any_of(m_UnitList.begin(), m_UnitList.end(), lives) || lives(m_hLeader);
 }
 
+bool CQmTroopObject::CanBeShotAt() const
+{
+    return std::any_of(m_UnitList.begin(), m_UnitList.end(), [](const CSmartPtr& hUnit) {
+        const CQmGameObject* pUnit = ToUnit(hUnit);
+        return pUnit && pUnit->m_nHP > 0 && pUnit->m_nUnitKind != UNIT_HORSE;
+    });
+}
+
 void CQmTroopObject::AddUnit(const CSmartPtr& hUnit)
 {
     m_UnitList.push_back(hUnit);
@@ -458,11 +466,17 @@ bool CQmRangeTroopObject::IsRangeTargetValid() const
     return pTarget->m_bEnable && !pTarget->m_bAnnihilated;
 }
 
+bool CQmRangeTroopObject::HasTargetToShootAt() const
+{
+    const CQmTroopObject* pTarget = m_State.nState == TROOP_RANGE_ATTACK ? ToTroop(m_State.hTarget) : nullptr;
+    return pTarget && pTarget->CanBeShotAt();
+}
+
 void CQmRangeTroopObject::FindTargets()
 {
     constexpr int nPeriod = 5;
     const bool bFree = AcceptsMelee() && !HasMeleeTargets() && !IsCrossing();
-    const bool bShootsAsTold = m_State.nState == TROOP_RANGE_ATTACK && m_State.hTarget == m_hOrdered;
+    const bool bShootsAsTold = HasTargetToShootAt() && m_State.hTarget == m_hOrdered;
     if (!bFree || bShootsAsTold || GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod)
         return;
     static std::vector<CSmartPtr> others;   // keeps its memory

@@ -72,6 +72,7 @@ public:
     void AddUnit(const CSmartPtr& hUnit);
     // Over followers and leader, each counted once. Horses count only where no men are: nobody can kill them.
     bool HasLiveUnits() const;
+    bool CanBeShotAt() const;   // arrows are for followers: a hero alone has none
     int GetLiveUnitCount() const;
     int GetTotalHP() const;
     int GetTotalMaxHP() const;
@@ -174,6 +175,7 @@ private:
     bool MoveTo(int nState, float x, float z);
     bool StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
     void PlanRoute(float* pX, float* pZ);
+    void LeaveRoute();
     size_t NextRoutePoint(size_t nPoint) const;
     int MoveStep(float x, float z, float fSpeed);
     vector2 SteerToTarget() const;
@@ -246,6 +248,7 @@ public:
 private:
     bool ShootAt(const CSmartPtr& hTroop);
     bool IsRangeTargetValid() const;
+    bool HasTargetToShootAt() const;
     bool IsCrossing() const;
     void FindTargets();
 

@@ -108,8 +108,11 @@ class BattleMelee : public CQmAIBuiltinFunction
 
     void Execute() override
     {
-        if (!IsTroopFighting())
+        if (!IsTroopFighting()) {
+            if (GetEnemy() && !IsTroopClosingIn())
+                LeaveEnemy();   // or he would keep turning to him, whatever his troop is told
             return;
+        }
         CQmGameObject& subject = Subject();
         if (m_SearchTimer.IsDue(GetTick()) && !GetEnemy())
             FindEnemy();
@@ -442,6 +445,12 @@ bool CQmAIBuiltinFunction::IsTroopFighting() const
     constexpr int nFights = 2;
     const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
     return pTroop && (GetTroopFlags(pTroop->m_State.nState) & nFights);
+}
+
+bool CQmAIBuiltinFunction::IsTroopClosingIn() const
+{
+    const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
+    return pTroop && pTroop->m_State.nState == TROOP_MELEE_READY;
 }
 
 void CQmAIBuiltinFunction::RunToPlace() const

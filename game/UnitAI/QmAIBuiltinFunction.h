@@ -30,6 +30,7 @@ protected:
     void WatchEnemy(bool bWatch);
 
     bool IsTroopFighting() const;
+    bool IsTroopClosingIn() const;   // on the next opponent, in the midst of a melee
     void RunToPlace() const;
 
     // Pauses; timers that were never set don't run.

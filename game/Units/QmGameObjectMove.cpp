@@ -306,7 +306,7 @@ void CQmGameObject::FollowTroop()
     const bool bRunsInVain = DotProduct(strayed, strayed) < fToAndFro * fToAndFro;   // along an obstacle and back
     if (!bRunsInVain)
         m_vStrayPos = here;
-    const bool bIsStalled = !bFighting && (bRunsInVain || std::abs(moved.x) < fStalled || std::abs(moved.y) < fStalled);
+    const bool bIsStalled = !bFighting && (bRunsInVain || (std::abs(moved.x) < fStalled && std::abs(moved.y) < fStalled));
     if ((bIsStalled && fDistance > fStuckDistance) || fDistance > pTroop->m_fRadius + fLostDistance) {
         if (m_nFollowCountdown <= 0) {
             m_nFollowCountdown = nFailingChecks;

@@ -1,3 +1,4 @@
+#include "QmCameraObject.h"
 #include "QmGameObject.h"
 #include "QmTroopManager.h"
 #include "QmWorld.h"
@@ -364,6 +365,71 @@ TEST_F(Troops, OfGuardiansDefendTheHeroAndThemselves)
             ToUnit(hMan)->m_nHP = 20;
         Run(60 * 40);
         EXPECT_LE(Troop("Hillmen").GetLiveUnitCount(), 2) << (bRange ? "archers" : "spearmen");
+    }
+}
+
+/// Arrows are for a troop's men. They used to aim at the hero, and to shoot at nobody.
+TEST_F(Troops, ThatShootTakeHisFriendsWhenTheHeroIsNearer)
+{
+    constexpr int nBowmen = 11;
+    m_Map.SetTroopAIScript("Greyford.vxs");
+    m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = m_Map.m_vecTroop[0].z0 = m_Map.m_vecTroop[0].z1 = 12000;
+    AddTroop("Slingers", SLINGER, ENEMIES, 12000, 15000).nTroopAI = nBowmen;
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 10500);
+    Start();
+    const int nBefore = Troop("Company").GetTotalHP();
+    Run(60 * 12);
+    EXPECT_LT(Troop("Company").GetTotalHP(), nBefore);
+}
+
+TEST_F(Troops, LeaveTheFallenWhenTheyAreSentAway)
+{
+    for (const int nUnit : {SPEARMAN, ARCHER}) {
+        m_Map.m_vecTroop.resize(1);
+        AddTroop("Company", nUnit, FRIENDS, 12000, 12000).nTotalHP = 40000;
+        AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 12500).nTotalHP = 40000;
+        Start();
+        CQmCameraObject::GetCamera(0)->SetTarget(Troop("Company").GetUnit(0));
+        Run(600);
+        Troop("Hillmen").KillAllUnits();
+        Troop("Company").MoveToPoint(12000, 11000);
+        Run(60 * 6);
+        EXPECT_LT(GetWidestGap(Troop("Company")), 100) << nUnit;
+    }
+}
+
+TEST_F(Troops, GoOnRoundAWallAfterAFight)
+{
+    for (int x = 1; x < 23; ++x)
+        m_Walls.insert({x, 8});
+    AddTroop("Company", SPEARMAN, FRIENDS, 4500, 6500);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 7500, 6500);
+    Start();
+    CQmTroopObject& company = Troop("Company");
+    company.MoveToPointAttack(4500, 10500);
+    Run(30);
+    Troop("Hillmen").m_Pos = company.m_Pos + D3DXVECTOR3(800, 0, 0);
+    Run(60);
+    Troop("Hillmen").KillAllUnits();
+    Run(200);
+    EXPECT_EQ(company.m_State.nState, TROOP_IDLE);
+    company.MoveToPoint(4500, 10500);
+    Run(1500);
+    EXPECT_LT(company.GetDistance({4500, 10500}), 20);
+}
+
+/// Who runs due north doesn't move to the east, and isn't stuck.
+TEST_F(Troops, RunAfterTheirTroopWithoutALeap)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 18000);
+    Start();
+    Troop("Company").MoveToPoint(12000, 6000);
+    CQmCameraObject::GetCamera(0)->SetTarget(Troop("Company").GetUnit(0));
+    const CQmGameObject& man = *ToUnit(Troop("Company").GetUnit(0));
+    for (int i = 0; i < 1000; ++i) {
+        const float fBefore = man.m_Cross.m_Position.z;
+        Run(1);
+        ASSERT_LT(std::abs(man.m_Cross.m_Position.z - fBefore), 100) << i;
     }
 }
 
