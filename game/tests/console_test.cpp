@@ -5,6 +5,7 @@
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "testing/diskfaults.h"
+#include "testing/savedfile.h"
 #include "twdiagnostics.h"
 
 class Console : public Battlefield
@@ -65,6 +66,17 @@ TEST_F(Console, KeepsDebugSets)
     EXPECT_FALSE(g_QMGameData.bUnitAI || g_QMGameData.bMenuShow || g_QMGameData.bGod);
     EXPECT_TRUE(g_QMGameData.bShowArrow && g_QMGameData.bShowEnemyGauge);
     EXPECT_EQ(g_QMGameData.nGaugeDistance, 0x12345);
+}
+
+TEST_F(Console, OpensADebugSetSavedBefore)
+{
+    Type("unitai 0\rgod 1\rshowarrow 1\rshowtroopstate 1\rshowenemygauge 1\rsetgaugedistance 74565\rsaveset 3\r");
+    ExpectSavedFileOpens("game/tests/saved/DebugSet3.set", Read("DebugSet3.set"), [this](const std::string& saved) {
+        g_QMGameData = {};
+        Write("DebugSet4.set", saved);
+        Type("loadset 4\rsaveset 5\r");
+        return Read("DebugSet5.set");
+    });
 }
 
 TEST_F(Console, ADebugSetIsSavedWholeOrToldAbout)

@@ -10,6 +10,7 @@
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "testing/diskfaults.h"
+#include "testing/savedfile.h"
 #include "testing/testcontroller.h"
 #include "twdebugconsole.h"
 #include "winkeys.h"
@@ -345,6 +346,34 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     EXPECT_EQ(GetBattle(), outcome);
     Interface().PreRender();
     EXPECT_FALSE(IsFirstListOpen());
+}
+
+TEST_F(Pads, RecordingsSavedBeforePlay)
+{
+    const auto takePad = []() -> Recorder& {
+        const CSmartPtr hOwner = CreateGameObject<Recorder>(nullptr);
+        Input().SetPadOwner(0, hOwner);
+        return static_cast<Recorder&>(*ToObject(hOwner));
+    };
+    g_QMGameData.bRecordInput = true;
+    Start();
+    Recorder& player = takePad();
+    Run(10);
+    Press({'J', 'K'}, 1);
+    Press({'A', VK_UP}, 2);
+    Run(1);
+    const std::string events = player.TakeEvents();
+    ReleaseStage();
+    const std::filesystem::path recording = begin(std::filesystem::directory_iterator(Linux("data/input")))->path();
+    ExpectSavedFileOpens("game/tests/saved/keys.inp", Read("data/input/" + recording.filename().string()), [&](const std::string& saved) {
+        Write("data/input/saved.inp", saved);
+        Input().StartReplay("saved.inp");
+        Run(1);
+        Recorder& again = takePad();
+        Run(20);
+        EXPECT_EQ(again.TakeEvents(), events);
+        return saved;
+    });
 }
 
 TEST_F(Pads, AReplayEndsWithItsStage)

@@ -1,6 +1,7 @@
 #include "ASData.h"
 #include "QmSOXFile.h"
 #include "QmUnitTable.h"
+#include "testing/savedfile.h"
 #include "testing/testfolder.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
@@ -166,4 +167,37 @@ TEST_F(Tables, SignalsComeWithTheirAnimations)
     std::filesystem::resize_file(Linux("a.as"), 600);
     EXPECT_TRUE(loaded.Load(path.c_str()));
     EXPECT_TRUE(loaded.m_SignalLists.empty());
+}
+
+TEST_F(Tables, FilesSavedBeforeOpen)
+{
+    ASSERT_TRUE(SaveTable(MakeUnits()));
+    ExpectSavedFileOpens("util/tests/saved/units.sox", Read("a.sox"), [this](const std::string& saved) {
+        Write("a.sox", saved);
+        EXPECT_TRUE(SaveTable(CQmSOXFile(Drive("a.sox").c_str())));
+        return Read("a.sox");
+    });
+
+    const auto expectOpens = [this]<class Data>(const char* szSaved, const Data& data) {
+        const auto save = [this](const Data& now) {
+            EXPECT_TRUE(now.Save(Drive("now").c_str()));
+            return Read("now");
+        };
+        ExpectSavedFileOpens(szSaved, save(data), [&](const std::string& saved) {
+            Write("before", saved);
+            Data loaded;
+            EXPECT_TRUE(loaded.Load(Drive("before").c_str()));
+            return save(loaded);
+        });
+    };
+    ASData unit;
+    unit.m_nInfoWord = 1;
+    unit.m_AniList = {{2, 3, 4, 5, 6, 7, 256}, {8, 9, 10, 11, 12, 13, 512}};
+    unit.m_PartLists = {{"머리", {"helmet.skin", "모자.skin"}, PART_BY_SIGNAL, 7, PART_CLOTH}, {"Bip01", {}, PART_WORN, 14, PART_RAGDOLL}};
+    expectOpens("util/tests/saved/unit.info", unit);
+
+    ASSignalData signals;
+    signals.m_SignalLists = {{}, {{{1, 2, 3, 2, {4, 0x3FC00000}}, {5, 6, 7, 1, {8}}}}, {{{9, 10, 0, 1, {11}}}}};
+    signals.m_Matrices = {{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16}};
+    expectOpens("util/tests/saved/unit.as", signals);
 }

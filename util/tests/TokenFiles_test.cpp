@@ -1,6 +1,7 @@
 #include "Parser.h"
 #include "TokenArray.h"
 #include "TokenFile.h"
+#include "testing/savedfile.h"
 #include "testing/testfolder.h"
 #include "twdiagnostics.h"
 
@@ -91,6 +92,18 @@ TEST_F(TokenFiles, GiveTheirTokensBack)
         CTokenArray other;
         EXPECT_EQ(Load(other, nStamp), bGood) << nStamp;
     }
+}
+
+TEST_F(TokenFiles, OpenAsTheyWereSavedBefore)
+{
+    Save(MakeList(), 100);
+    ExpectSavedFileOpens("util/tests/saved/each-type.bin", Read("a.bin"), [this](const std::string& saved) {
+        Write("a.bin", saved);
+        CTokenArray array;
+        EXPECT_TRUE(Load(array, 100));
+        EXPECT_TRUE(array.SaveBinary(Drive("b.bin").c_str(), 100));
+        return Read("b.bin");
+    });
 }
 
 TEST_F(TokenFiles, AreRefusedWhenDamaged)

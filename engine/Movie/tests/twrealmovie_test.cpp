@@ -5,6 +5,7 @@
 #include <cstring>
 #include <filesystem>
 #include "3ddevice.h"
+#include "testing/savedfile.h"
 #include "twaniobject.h"
 #include "twcamera.h"
 #include "twfileio.h"
@@ -235,6 +236,118 @@ TEST_F(RealMovie, FilesKeepEverything)
 
     EXPECT_FALSE(LoadFromText(copy, "RIFF" + file.substr(4)));
     EXPECT_EQ(copy.GetObjects().GetCount() + copy.GetEffects().GetCount() + int(copy.GetLights().size()), 0);
+}
+
+TEST_F(RealMovie, FilesSavedBeforeOpen)
+{
+    CTwRealMovie movie;
+    int nNumber = 0;
+    const auto number = [&](auto&... values) { ((values = std::remove_cvref_t<decltype(values)>(++nNumber)), ...); };
+    const auto place = [&](CTwCross& frame) {
+        frame.m_XVector = {0, 0, -1, 0};
+        frame.m_ZVector = {1, 0, 0, 0};
+        number(frame.m_Position.x, frame.m_Position.y, frame.m_Position.z);
+    };
+    const auto start = [&](CRMRecord& record) { record.SetStartFrame(++nNumber); };
+
+    movie.InsertObjectNamed("Captain");
+    CRMObject& warden = *movie.InsertObjectNamed("파수꾼");
+    warden.SkinName = "Warden1.skin";
+    warden.AniName = "WardenScene.ta";
+    warden.SkinFolder = "char\\Warden\\";
+    warden.AniFolder = "RealMovie\\";
+    warden.LinkedObjects[3] = "Captain";
+    warden.LinkBones[4] = "Bip01 Spine";
+    warden.Parts[1].SkinName = "Cape.skin";
+    warden.Parts[1].Folder = "char\\Cape\\";
+    place(warden.Frame);
+    number(warden.nYaw, warden.nReserved[0], warden.nReserved[1], warden.nReserved[2], warden.nObjectType, warden.Parts[1].nInUse);
+    CRMAct& act = *warden.InsertAct("Point");
+    start(act);
+    number(act.nAnimation, act.nLoopCount, act.nReserved, act.nBeginFrame, act.nEndFrame);
+    CRMLip& lip = *warden.InsertLip("대사");
+    start(lip);
+    number(lip.nTextId);
+    lip.LipFile = "Warden.ltf";
+    lip.WaveName = "line.wav";
+    lip.Folder = "Lip\\";
+    CRMFace& face = *warden.InsertFace("Smile");
+    start(face);
+    number(face.nAnimation, face.fDuration, face.nDurationFrames, face.fBlendFrames, face.fMaxWeight, face.fWeightStep, face.fWeight);
+    CRMBone& bone = *warden.InsertBone("Head");
+    start(bone);
+    number(bone.nValue, bone.fValues[0], bone.fValues[1], bone.fValues[2], bone.fValue, bone.nUsed[2]);
+    bone.BoneNames[2] = "Bip01 Head";
+
+    CRMCamera& camera = *movie.InsertCamera("Front");
+    camera.fStartTime = 2.5f;
+    number(camera.nValues[0], camera.nValues[1], camera.nValues[2], camera.nRelative, camera.fFieldOfView);
+    camera.BoneFile = "way.ta";
+    camera.BoneFolder = "Camera\\";
+    for (int i = 0; i < 2; ++i) {
+        CRMCameraKey& key = *camera.AddKey(CTwCross().GetMatrix());
+        place(key.Frame);
+        number(key.fFieldOfView, key.fDuration, key.nDurationFrames, key.nYaw, key.nRoll, key.nPitch, key.vTarget.x, key.vTarget.y,
+               key.vTarget.z, key.nSwayType, key.fRollType, key.nMoveType);
+    }
+    CRMWave& wave = *movie.InsertWave("Horn");
+    start(wave);
+    number(wave.vPosition.x, wave.vPosition.y, wave.vPosition.z, wave.nLoop, wave.fVolume, wave.nEndFrame, wave.nTextId, wave.nVoice);
+    wave.WaveFile = "horn.wav";
+    wave.Folder = "Sound\\";
+    wave.ObjectName = "Captain";
+    CRMEffect& event = *movie.InsertEffect("연기");
+    start(event);
+    place(event.Frame);
+    number(event.nType, event.nValue, event.nParams[0], event.nParams[1], event.nParams[2], event.fParams[0], event.fParams[1],
+           event.fParams[2], event.fParams[3], event.fDuration, event.nDurationFrames, event.nSoundCategory, event.nYaw, event.nRoll,
+           event.nPitch);
+    event.nType = RM_EVENT_FX;
+    event.Target = "smoke.tfx";
+    event.ObjectName = "Warden";
+    event.SecondName = "second";
+
+    CRMArea& area = movie.GetAreas().emplace_back();
+    area.Name = "여울";
+    number(area.nValues[0], area.nValues[5], area.nValues2[0], area.nValues2[3]);
+    CRMLight& light = movie.GetLights().emplace_back();
+    light.Name = "Light00";
+    place(light.Frame);
+    CRMPointLight& lamp = movie.GetPointLights().emplace_back();
+    lamp.Name = "PLight00";
+    number(lamp.nValues[0], lamp.nValues[5], lamp.nValues[9]);
+    CRMPackage& package = movie.GetPackages().emplace_back();
+    package.Name = "Package00";
+    start(package);
+    CRMPackageItem& item = package.Items[2];
+    number(item.nUsed, item.nValue, item.nExtra);
+    item.nType = RM_ITEM_EFFECT;
+    item.Name = "연기";
+    CRMInfo& info = movie.GetInfo();
+    number(info.nSettings[0], info.nSettings[1], info.nPointLightCounter, info.nPackageCounter);
+    info.MapFile = "Greyford.twmap";
+    info.MapPath = "Data\\Map\\Greyford.twmap";
+    info.TextTable = "Greyford_KOR.txt";
+    info.WaveBank = "Scene";
+
+    ExpectSavedFileOpens("engine/Movie/tests/saved/all.twrtm", SaveToText(movie), [](const std::string& saved) {
+        CTwRealMovie loaded;
+        EXPECT_TRUE(LoadFromText(loaded, saved));
+        return SaveToText(loaded);
+    });
+    const auto saveLights = [](CTwRealMovie& from) {   // the file that carries them to another movie
+        return Written([&](CTwDataStream* pStream) {
+            from.SaveLights(pStream);
+            from.SaveAreas(pStream);
+            return true;
+        });
+    };
+    ExpectSavedFileOpens("engine/Movie/tests/saved/LightTmp.txt", saveLights(movie), [&](std::vector<BYTE> saved) {
+        CTwRealMovie loaded;
+        CTwMemoryStream stream(saved.data(), DWORD(saved.size()));
+        EXPECT_TRUE(loaded.LoadLights(&stream) && loaded.LoadAreas(&stream));
+        return saveLights(loaded);
+    });
 }
 
 TEST_F(RealMovie, OldFilesCountSixtyFramesAndLackTheirFolder)

@@ -5,6 +5,7 @@
 #include "TwUiListCtrl.h"
 #include "TwUiSlider.h"
 #include "TwUiUVManager.h"
+#include "testing/savedfile.h"
 #include "uifixture.h"
 
 #include <algorithm>
@@ -358,7 +359,7 @@ TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
     EXPECT_STREQ(own.GetName(0x102001), "List");
 
     own = base;
-    own.s_used.clear();   // as in the other program
+    own.s_used.clear();                         // as in the other program
     own.NewClassID(TwUiTYPE_LAYER, "Own", 0);   // the same id
     EXPECT_FALSE(own.Merge(base, other));
     EXPECT_STREQ(own.GetName(0x200000), "Own");
@@ -460,6 +461,54 @@ TEST_F(UiFiles, TextsOfThreeLanguages)
         EXPECT_TRUE(table.GetText(2000, sizeof szText, szText, nullptr));
     }
     EXPECT_FALSE(TextTable().Load(Drive("none.txt").c_str()));
+}
+
+TEST_F(UiFiles, OpenAsTheyWereSavedBefore)
+{
+    const std::string folder = "ui/Testing/tests/saved/";
+    ExpectSavedFileOpens((folder + "all.uit").c_str(), std::string(ALL_OF_IT), [this](const std::string& saved) {
+        Write("a.uit", saved);
+        Open("a.uit");
+        EXPECT_TRUE(system.pStore->Save(Drive("b.uit").c_str()));
+        return Read("b.uit");
+    });
+
+    const auto expectOpens = [&](auto& table, const std::string& path) {
+        EXPECT_TRUE(table.Save());
+        ExpectSavedFileOpens((folder + path.substr(path.rfind('/') + 1)).c_str(), Read(path), [&](const std::string& saved) {
+            Replace(path, saved);
+            EXPECT_TRUE(table.Load());
+            std::filesystem::remove(Linux(path));
+            EXPECT_TRUE(table.Save());
+            return Read(path);
+        });
+    };
+    g_UiClassID.SetName(0x102001, "목록");
+    expectOpens(g_UiClassID, "data/Menu/TwUiClassID.txt");
+    ASSERT_TRUE(g_UiUV.Load());
+    g_UiUV.SetUVName(3002, "단추");
+    expectOpens(g_UiUV, "data/Menu/TwUiUVList.txt");
+    expectOpens(g_UiFontAttr, "data/text/KOR/TwUiFontAttr_KOR.txt");
+
+    const struct
+    {
+        const char *szFile, *szText;
+    } cases[] = {{"Texts_ENG.txt", "Caf\xE9"}, {"Texts_KOR.txt", "여울\n\"둘\""}, {"Texts_JPN.txt", "\x90\xF3\x90\xA3\x95\x5C"}};
+    for (const auto& c : cases) {
+        const auto save = [&](TextTable& table) {
+            EXPECT_TRUE(table.Save(Drive(c.szFile).c_str()));
+            return Read(c.szFile);
+        };
+        Write(c.szFile, "");
+        TextTable table;
+        EXPECT_TRUE(table.Load(Drive(c.szFile).c_str()) && table.Add(7, c.szText, "TXT_7") && table.Add(1999, "last", nullptr));
+        ExpectSavedFileOpens((folder + c.szFile).c_str(), save(table), [&](const std::string& saved) {
+            Write(c.szFile, saved);
+            TextTable loaded;
+            EXPECT_TRUE(loaded.Load(Drive(c.szFile).c_str()));
+            return save(loaded);
+        });
+    }
 }
 
 TEST_F(UiFiles, DamageDoesNoHarm)
