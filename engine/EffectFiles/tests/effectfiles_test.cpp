@@ -7,6 +7,7 @@
 
 #include <gtest/gtest.h>
 #include <cstring>
+#include <fstream>
 
 namespace {
 
@@ -111,6 +112,53 @@ TEST(FXElement, TimesRunFromItsStartToItsLastFrame)
     element.Process(19, 0);
     EXPECT_FLOAT_EQ(element.GetColor()[3], 2);
     EXPECT_FLOAT_EQ(element.GetWorldMatrix()->_41, 2);
+}
+
+/// A mesh, a particle group and a light, each value another, as the effect tool exports them.
+TEST(FXElement, ReadsAnEffectSavedBefore)
+{
+    std::ifstream file(SOURCE_DIR "/engine/EffectFiles/tests/saved/all.tfx", std::ios::binary);
+    std::vector<char> bytes{std::istreambuf_iterator<char>(file), {}};
+    CTwMemoryStream stream(bytes.data(), DWORD(bytes.size()));
+    constexpr int nHeaderSize = 28;
+    stream.Seek(nHeaderSize, 0);
+    const auto readInts = [&](int nCount) {
+        std::vector<int> values(nCount);
+        for (int& nValue : values)
+            EXPECT_TRUE(stream.ReadValue(nValue));
+        return values;
+    };
+    const char* const names[] = {"flag.skin", "blaze.tpf", ""};
+    EXPECT_EQ(readInts(2), (std::vector{240, 3}));   // frames, elements
+    for (int i = 0; i < 3; ++i) {
+        EXPECT_EQ(readInts(1), std::vector{i});
+        CTwFXElement element(i, nullptr);
+        ASSERT_TRUE(element.Load(&stream));
+        EXPECT_STREQ(element.GetName(), names[i]);
+        EXPECT_EQ(element.GetStartFrame(), DWORD(i + 10));
+        EXPECT_EQ(element.GetEndFrame(), DWORD(10 * i + 50));
+        EXPECT_EQ(element.GetPositionMode(), i != FX_ELEMENT_MESH);
+        for (int nTable = 0; nTable < FX_TABLE_COUNT; ++nTable) {
+            const float fFirst = float(10 * i + nTable) / 64;
+            EXPECT_EQ(element.GetTable(nTable)->GetKey(0)->GetData()[0], fFirst);
+            EXPECT_EQ(element.GetTable(nTable)->GetKey(1)->GetData()[0], fFirst + 3);
+            EXPECT_EQ(element.GetTable(nTable)->GetKey(1)->m_fTime, 1);
+        }
+        if (i == FX_ELEMENT_PARTICLE) {
+            EXPECT_EQ(readInts(3), (std::vector{1, 0, 0}));   // iterate, loop, stop
+        } else if (i == FX_ELEMENT_POINT_LIGHT) {
+            EXPECT_EQ(readInts(1), std::vector{345});   // range
+        } else {
+            TwFXMeshData mesh;
+            ASSERT_TRUE(mesh.Load(&stream, 1.8f));
+            EXPECT_EQ((std::vector{mesh.nFacingMode, mesh.nFacingAxis, mesh.nBlendOp, mesh.nSrcBlend, mesh.nDestBlend, mesh.nDepth}),
+                      (std::vector{5, 4, 2, 3, 4, 0}));
+            EXPECT_EQ(mesh.AxisScale[2].GetKeyCount(), 2);
+            EXPECT_EQ(mesh.Custom[3].nTarget, 1);
+            EXPECT_EQ(mesh.Custom[3].nKind, 2);
+        }
+    }
+    EXPECT_TRUE(stream.IsEOF());
 }
 
 TEST(FXMeshData, FieldsCameWithVersions)

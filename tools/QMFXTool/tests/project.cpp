@@ -5,6 +5,7 @@
 #include "ParticleParams.h"
 #include "ToolFXParticleElement.h"
 #include "messages.h"
+#include "testing/savedfile.h"
 #include "twparticle.h"
 #include "wholesaves.h"
 #include "twkernel.h"
@@ -99,6 +100,84 @@ TEST_F(EffectTool, NamesTheTexturesThatItsParticlesMiss)
     const std::vector<CString> boxes = m_pProgram->Boxes();
     ASSERT_EQ(boxes.size(), 1u);
     EXPECT_NE(boxes[0].find("blazeFlame.dds"), CString::npos) << ToUtf8(boxes[0]);
+}
+
+TEST_F(EffectTool, OpensWhatWasSavedBefore)
+{
+    Start("data\\FX\\flag.fxw");
+    GuiProgram& program = *m_pProgram;
+    program.Run([this] {
+        CFXToolManager& manager = Manager();
+        manager.SetShowGrid(false);
+        manager.SetBackgroundColour(0xFF102030);
+        FXSceneSettings settings;
+        settings.nActive = 1;
+        settings.Views[VIEWPORT_COUNT - 1].Camera = CTwCross();   // drawing corrects cameras that are not straight
+        for (int i = 0; i < VIEWPORT_COUNT; ++i) {
+            settings.Views[i].Camera.SetPosition(10.0f * i + 1, 10.0f * i + 2, 10.0f * i + 3);
+            settings.Views[i].vPivot = {10.0f * i + 4, 10.0f * i + 5, 10.0f * i + 6};
+        }
+        manager.GetScene()->SetSettings(settings);
+        const std::pair<int, const char*> entries[] = {{FX_ELEMENT_PARTICLE, "blaze.tpf"}, {FX_ELEMENT_POINT_LIGHT, ""}};
+        for (const auto& [nType, szFile] : entries) {
+            std::unique_ptr<CToolFXElement> pEntry = CreateFXElement(nType, false);
+            pEntry->m_strName = nType == FX_ELEMENT_PARTICLE ? "불꽃" : "Lamp";
+            pEntry->m_strFilePath = *szFile ? GetPath(szFile) : CString();
+            pEntry->m_cIcon = char('A' + nType);
+            pEntry->m_nTextColor = 0x111111 * nType;
+            SendToPane(ID_PANE_WORKSPACE, WM_FX_CREATE_ELEMENT, reinterpret_cast<WPARAM>(manager.AddListEntry(std::move(pEntry))));
+        }
+        CToolFXObject& effect = *manager.GetFirstEffectObject();
+        for (int i = 0; i < effect.GetElementCount(); ++i) {
+            CToolFXElement& element = *effect.GetToolElement(i);
+            element.m_nRow = i + 3;
+            element.SetFrames(i + 10, 10 * i + 50);
+            for (int nTable = 0; nTable < FX_TABLE_COUNT; ++nTable) {
+                const float f = float(10 * i + nTable) / 64;
+                element.GetTable(nTable)->Clear();
+                element.GetTable(nTable)->AddKey(std::make_unique<CTwFXTableValue>(nTable, 0.0f, f, f + 1, f + 2));
+                element.GetTable(nTable)->AddKey(std::make_unique<CTwFXTableValue>(nTable, 1.0f, f + 3, f + 4, f + 5));
+            }
+            constexpr std::pair<int, float> values[] = {
+                {FXPROPERTY_BLEND_OPERATION, 1}, {FXPROPERTY_SOURCE_BLEND, 2}, {FXPROPERTY_DEST_BLEND, 3}, {FXPROPERTY_DEPTH, 0},
+                {FXPROPERTY_LOOP_RATIO, 2.5f},   {FXPROPERTY_FACING_AXIS, 5},  {FXPROPERTY_FIXED_AXIS, 4}, {FXPROPERTY_SEMANTIC, 2},
+                {FXPROPERTY_TABLE_TYPE, 2},      {FXPROPERTY_ITERATE, 1},      {FXPROPERTY_LOOP, 0},       {FXPROPERTY_STOP, 0},
+                {FXPROPERTY_ATTENUATION, 345},   {FXPROPERTY_INTERPOLATION, 1}};
+            for (int nPage = 0; nPage < element.GetPageCount(); ++nPage)
+                for (const auto& [nProperty, fValue] : values)
+                    if (const int nItem = element.GetPage(nPage)->FindItem(nProperty); nItem != -1) {
+                        CFXPropertyItem& item = *element.GetItem(nPage, nItem);
+                        item.m_nValue = int(fValue);
+                        item.m_fValue = fValue;
+                        item.m_bValue = fValue != 0;
+                        element.PropertyChanged(nPage, nItem);
+                    }
+        }
+    });
+    const auto save = [&](bool (CFXToolManager::*pfnSave)(const CString&)) {
+        const CString strPath = GetPath("now");
+        EXPECT_TRUE(program.Run([&] { return (Manager().*pfnSave)(strPath); }));
+        return ReadBytes(strPath);
+    };
+    const auto load = [&](bool (CFXToolManager::*pfnLoad)(const CString&), const std::string& saved) {
+        const CString strPath = GetPath("before");
+        WriteBytes(strPath, saved);
+        EXPECT_TRUE(program.Run([&] { return (Manager().*pfnLoad)(strPath); }));
+    };
+    const std::string effect = save(&CFXToolManager::Export), package = save(&CFXToolManager::SavePackage);
+    ExpectSavedFileOpens("engine/EffectFiles/tests/saved/all.tfx", effect,
+                         [](const std::string& saved) { return saved; });   // not read here
+    ExpectSavedFileOpens("tools/QMFXTool/tests/saved/all.fxw", save(&CFXToolManager::SaveProject), [&](const std::string& saved) {
+        load(&CFXToolManager::LoadProject, saved);
+        EXPECT_TRUE(save(&CFXToolManager::Export) == effect);
+        return save(&CFXToolManager::SaveProject);
+    });
+    ExpectSavedFileOpens("tools/QMFXTool/tests/saved/list.package", package, [&](const std::string& saved) {
+        program.Run([] { Manager().Reset(true); });
+        load(&CFXToolManager::LoadPackage, saved);
+        return save(&CFXToolManager::SavePackage);
+    });
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
 /// Older files lack what later versions added; read and saved again, they have it.

@@ -1,5 +1,6 @@
 #include "RTMSound.h"
 #include "TimelinePageData.h"
+#include "testing/savedfile.h"
 #include "twmemorystream.h"
 #include "winpath.h"
 #include <gtest/gtest.h>
@@ -68,6 +69,25 @@ TEST(Timeline, ComesBackFromItsFile)
         EXPECT_FALSE(loaded.Load(cut, Find)) << nCut;
     }
     EXPECT_EQ(Describe(loaded), "0:0/7 70 61:5/3 11 61:39/0 4- ");
+}
+
+TEST(Timeline, PagesSavedBeforeOpen)
+{
+    const auto save = [](const CTimelinePageData& data) {
+        std::string file(512, 0);
+        CTwMemoryStream stream(file.data(), DWORD(file.size()));
+        data.Save(stream, GetName);
+        return file.substr(0, stream.Tell());
+    };
+    CTimelinePageData data;
+    for (int nKind = RM_KIND_ACT; nKind <= RM_KIND_PACKAGE; ++nKind)
+        data.AddSignal(7 * (nKind / 2), 4 * nKind, nKind % 3, {nKind, &g_Records[nKind % 3]});
+    ExpectSavedFileOpens("tools/TWRealtimeMovieTool/tests/saved/each-kind.twpd", save(data), [&](std::string saved) {
+        CTwMemoryStream stream(saved.data(), DWORD(saved.size()));
+        CTimelinePageData loaded;
+        EXPECT_TRUE(loaded.Load(stream, Find));
+        return save(loaded);
+    });
 }
 
 TEST(Timeline, TellsWhatAnotherFrameRateLoses)
