@@ -1,5 +1,6 @@
 #include "QmPhysicsProp.h"
 
+#include "QmGameObject.h"
 #include "QmPhysicsLoader.h"
 #include "QmUtility.h"
 #include "QmVector.h"
@@ -206,4 +207,8 @@ void CQmBridgeProp::Break()
 {
     CQmBreakableProp::Break();
     m_pCollisionMesh.reset();
+    std::vector<CSmartPtr> units;
+    CQmWorld::GetInstance()->GetUnitsInRange(m_vPos, 2 * m_fRadius, units);
+    for (const CSmartPtr& hUnit : units)
+        ToUnit(hUnit)->LoseGround();
 }

@@ -96,8 +96,10 @@ void CQmTroopObject::SetEnable(bool bEnable)
 {
     m_bEnable = bEnable;
     for (const CSmartPtr& hUnit : m_UnitList)
-        if (CQmGameObject* pUnit = ToUnit(hUnit))
-            pUnit->m_bEnable = bEnable;
+        if (CQmGameObject* pUnit = ToUnit(hUnit)) {
+            const CQmGameObject* pRider = ToUnit(pUnit->m_Rider);
+            pUnit->m_bEnable = bEnable || (pRider && pRider->GetTroopHandle() != m_hSelf);   // a hero keeps his horse
+        }
 }
 
 bool CQmTroopObject::IsFighter(const CQmGameObject& unit) const { return unit.m_nUnitKind != UNIT_HORSE || !m_bHasMen; }
@@ -164,6 +166,8 @@ int CQmTroopObject::GetHPPercent() const
 void CQmTroopObject::KillAllUnits()
 {
     ForEachUnit([](CQmGameObject& unit) {
+        if (unit.IsDead())
+            return;
         unit.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
         unit.ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
     });

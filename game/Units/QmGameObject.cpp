@@ -171,7 +171,7 @@ void CQmGameObject::PostProcess()
 void CQmGameObject::UpdateMatrix()
 {
     constexpr float fUpdatesOfFall = 30;
-    m_fLying = std::clamp(m_fLying + (IsFalling() && !IsMounted() ? 1 : -1) / fUpdatesOfFall, 0.0f, 1.0f);
+    m_fLying = std::clamp(m_fLying + (IsFallenType(m_nAniType) && !IsMounted() ? 1 : -1) / fUpdatesOfFall, 0.0f, 1.0f);
     if (m_fLying == 0) {
         CQmAniObject::UpdateMatrix();
         return;

@@ -114,7 +114,7 @@ public:
     int GetUnitType() const { return m_pUnitSOX->nUnitType; }
 
     // Animations; a mounted unit plays its riding ones.
-    bool ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce);   // false: it has none
+    bool ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce);   // false: it has none, or is dead
     void SetAnimationIndex(int nAni, bool bForce);                         // by number
     int GetCurAniAttr() const { return m_pUnitInfo->m_AniList.empty() ? 0 : m_pUnitInfo->GetAniAttr(m_nAniIndex); }
     int GetCurAniIndex() const { return m_pUnitInfo->m_AniList.empty() ? 0 : m_pUnitInfo->GetAniIndex(m_nAniIndex); }
@@ -137,6 +137,7 @@ public:
     bool Dismount();
 
     void SetCarried(bool bCarried);   // by a horse
+    void LoseGround();                // a dead one falls on; the living do so by themselves
 
     void Push(const D3DXVECTOR3& move);
     void SetPushed(bool bPushed, int nRange);
@@ -186,7 +187,8 @@ protected:
 
     static bool TypeHasFlag(int nType, int nBit);
     bool HasAniFlag(int nBit) const { return TypeHasFlag(m_nAniType, nBit); }
-    bool IsFalling() const;   // or lies
+    static bool IsFallenType(int nType);   // of those who fall, or lie
+    bool IsInAir();
     bool HasAnimations() const { return !m_pUnitInfo->m_AniList.empty(); }
     float GetMoveSpeed(int nAni) const;   // distance per update
     void SetRootFlags(int nFlags);

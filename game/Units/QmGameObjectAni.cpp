@@ -50,6 +50,8 @@ float CQmGameObject::GetMoveSpeed(int nAni) const
 
 bool CQmGameObject::ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce)
 {
+    if (m_nDeathCount || (m_nHP < 1 && IsFallenType(m_nAniType) && !IsFallenType(nType)))
+        return false;   // the fallen stay down, whatever still reaches them
     if (IsMounted())
         nAttr |= ANI_ATTR_RIDING;
     const int nAni = m_pUnitInfo->FindAni(nType, nIndex, nAttr);
@@ -79,15 +81,20 @@ void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
     SetAnimation(nAni, nBlendFrames, bForce);
 }
 
-bool CQmGameObject::IsFalling() const { return m_nAniType == ANI_THROWN_UP || m_nAniType == ANI_KNOCKED_DOWN || m_nAniType == ANI_DEATH; }
+bool CQmGameObject::IsFallenType(int nType) { return nType == ANI_THROWN_UP || nType == ANI_KNOCKED_DOWN || nType == ANI_DEATH; }
+
+bool CQmGameObject::IsInAir()
+{
+    const D3DXVECTOR3 place = GetPosition();
+    return place.y > GroundHeightAt(place.x, place.z);
+}
 
 void CQmGameObject::OnAnimationEnd()
 {
     const int nNext = HasAnimations() ? m_pUnitInfo->GetNextAni(m_nAniIndex) : 0;
-    if (nNext != 0 && IsFalling() && m_nHP < 1) {
+    if (nNext != 0 && IsFallenType(m_nAniType) && m_nHP < 1) {
         m_fFrame = m_fPrevFrame;   // the last pose holds
-        const D3DXVECTOR3 place = GetPosition();
-        if (m_bGravity && m_nRagdollState == RAGDOLL_OFF && place.y > GroundHeightAt(place.x, place.z))
+        if (m_bGravity && m_nRagdollState == RAGDOLL_OFF && IsInAir())
             return;   // he still falls
         m_nDeathCount = 1;
         if (!m_bLootDone)
@@ -138,12 +145,10 @@ void CQmGameObject::HandleSignal(const ASSignal& signal)
         else
             m_bTrail = false;
         return;
-    case SIGNAL_FRAME_JUMP: {
-        const bool bInAir = Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z) < m_Cross.m_Position.y;
-        if (bHeld && (signal.GetInt(FRAME_JUMP_IN_AIR) == 0 || bInAir))
+    case SIGNAL_FRAME_JUMP:
+        if (bHeld && (signal.GetInt(FRAME_JUMP_IN_AIR) == 0 || IsInAir()))
             m_fFrame = float(signal.GetInt(FRAME_JUMP_TO));
         return;
-    }
     }
     if (!IsSignalFrame(signal))
         return;

@@ -219,6 +219,12 @@ CTwCross CQmGameObject::GetFallenFrame() const
     return frame;
 }
 
+void CQmGameObject::LoseGround()
+{
+    if (m_nRagdollState == RAGDOLL_OFF)
+        m_nDeathCount = 0;   // until it lies again
+}
+
 void CQmGameObject::PlaceOnWorld(float x, float z)
 {
     m_Cross.m_Position.y = GroundHeightAt(x, z);

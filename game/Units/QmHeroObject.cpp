@@ -114,8 +114,8 @@ void CQmHeroObject::OnStick(const int* pStick)
         MoveByDirection(pStick, m_nPlayer);
     } else {
         constexpr float fAhead = 0.6f;   // cosine: in the air he steers only forwards
-        const bool bInAir = (m_nAniType == ANI_AIR_ATTACK_1 || m_nAniType == ANI_AIR_ATTACK_2 || m_nAniType == ANI_AIR_ATTACK_3) &&
-                            m_Cross.m_Position.y > Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);
+        const bool bInAir =
+            (m_nAniType == ANI_AIR_ATTACK_1 || m_nAniType == ANI_AIR_ATTACK_2 || m_nAniType == ANI_AIR_ATTACK_3) && IsInAir();
         D3DXVECTOR3 direction;
         const D3DXVECTOR3 front = GetFront();
         if (!bInAir || !pStick || !GetStickDirection(pStick, m_nPlayer, &direction) || D3DXVec3Dot(&direction, &front) <= fAhead)

@@ -35,6 +35,7 @@ CQmLiquidObject::CQmLiquidObject(const CTwCross* pFrame) : CQmGameObject(pFrame)
 void CQmLiquidObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSmartPtr& hTroop, float fMinScale, float fMaxScale)
 {
     CQmGameObject::Initialize(nUnitIndex, nTeam, nForce, hTroop, fMinScale, fMaxScale);
+    m_nHP = 0;   // nobody fights it
     Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_RENDER_CALLBACK, intptr_t(&OnRender), intptr_t(this));
     Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_ALPHA_BLEND, 1);   // drawn after the ground, which it shows
     const auto hide = [](int nObject) {

@@ -284,6 +284,26 @@ TEST_F(Props, BridgeCarriesUntilItBreaks)
     EXPECT_FALSE(bridge.GetHeightAt(6200, 5100, &fHeight));
 }
 
+TEST_F(Props, AllFallWithABridgeAlsoTheDead)
+{
+    AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 300;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 6000, 5100);
+    Start();
+    Run(120);
+    const auto getHeight = [](int nUnit) { return ToUnit(Troop("Hillmen").GetUnit(nUnit))->m_Cross.m_Position.y; };
+    CQmGameObject& dead = *ToUnit(Troop("Hillmen").GetUnit(0));
+    dead.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    dead.ChangeAnimation(ANI_DEATH, 0, 0, true);
+    Run(200);
+    for (const int nUnit : {0, 1})
+        ASSERT_GT(getHeight(nUnit), 300);
+    World().FindProp("Bridge")->Break();
+    Run(100);
+    for (const int nUnit : {0, 1})
+        EXPECT_EQ(getHeight(nUnit), 0);
+    EXPECT_GT(dead.m_nDeathCount, 0);
+}
+
 TEST_F(Props, BridgeCarriesAHorseThatItsRiderLeft)
 {
     AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 100;

@@ -5,6 +5,7 @@
 #include "QmHeroObject.h"
 #include "QmHorseObject.h"
 #include "QmInput.h"
+#include "QmLiquidObject.h"
 #include "QmProjectile.h"
 #include "QmWorld.h"
 #include "battlefield.h"
@@ -288,6 +289,62 @@ TEST_F(Units, NobodyRidesWhenManOrHorseIsDead)
     const float z = Hero().m_Cross.m_Position.z;
     Press('W', 30);
     EXPECT_GT(Hero().m_Cross.m_Position.z, z + 100);
+}
+
+TEST_F(Units, TheHeroKeepsHisHorseWhenItsTroopIsSwitchedOff)
+{
+    AddTroop("Herd", -1, FRIENDS, 5100, 5000).nHorse[0] = HORSE;
+    Start();
+    Press('K', 1);
+    ASSERT_TRUE(Hero().IsMounted());
+    Run(60);
+    Troop("Herd").SetEnable(false);
+    const float z = Hero().m_Cross.m_Position.z;
+    Press('W', 60);
+    EXPECT_GT(Hero().m_Cross.m_Position.z, z + 400);
+    int nLeft = 0;
+    for (const CSmartPtr& hHorse : Troop("Herd").m_UnitList)
+        nLeft += ToUnit(hHorse)->m_bEnable;
+    EXPECT_EQ(nLeft, 1);
+}
+
+TEST_F(Units, TheFallenStayDown)
+{
+    AddTroop("Hillmen", RAIDER, ENEMIES, 9000, 9000);
+    Start();
+    Hero().AddOrb(500);
+    Press('L', 2);
+    CQmGameObject &dead = *ToUnit(Troop("Hillmen").GetUnit(0)), &dying = *ToUnit(Troop("Hillmen").GetUnit(1));
+    dead.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    dead.ChangeAnimation(ANI_DEATH, 0, 0, true);
+    Run(200);
+    ASSERT_GT(dead.m_nDeathCount, 0);
+    for (const char* szTroop : {"Player", "Hillmen"})
+        Troop(szTroop).KillAllUnits();   // also those who lie there already
+    EXPECT_EQ(dead.GetCurAniType(), ANI_DEATH);
+    Run(10);
+    dying.ChangeAnimation(ANI_STAND, 0, 0, false);   // as a script may
+    Run(600);                                        // the hero's orb burst ends meanwhile
+    for (const CQmGameObject* pUnit : {&dying, static_cast<CQmGameObject*>(&Hero())}) {
+        EXPECT_EQ(pUnit->GetCurAniType(), ANI_KNOCKED_DOWN);
+        EXPECT_GT(pUnit->m_nDeathCount, 0);
+    }
+}
+
+TEST_F(Units, NobodyFightsAFigureOfDrops)
+{
+    AddTroop("Hillmen", RAIDER, ENEMIES, 5000, 5700);
+    Start();
+    g_QMGameData.bUnitAI = true;
+    g_QMGameData.bGod = true;
+    CQmGameObject& figure = Make<CQmLiquidObject>(1, FRIENDS, 5000, 5220);
+    int nEngaged = 0;
+    for (int i = 0; i < 600; ++i) {
+        Run(1);
+        nEngaged += *static_cast<int*>(figure.m_pCorrelation->Get(CORRELATION_ENGAGED));
+    }
+    g_QMGameData.bGod = false;
+    EXPECT_EQ(nEngaged, 0);
 }
 
 TEST_F(Units, HorsesLeaveTheHeroTheRoomWhereHeStands)
