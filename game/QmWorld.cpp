@@ -208,6 +208,15 @@ bool CQmWorld::HasShortWay(const vector2& from, const vector2& to) const
     return ::HasShortWay([this](float x, float z) { return GetAttribute(x, z); }, from, to);
 }
 
+vector2 CQmWorld::GetPlaceOnMap(float x, float z, float fRoomX, float fRoomZ) const
+{
+    const auto keep = [](float f, float fRoom, float fSize) {
+        fRoom = std::min(fRoom, fSize / 2);
+        return std::clamp(f, fRoom, fSize - fRoom);
+    };
+    return {keep(x, fRoomX, m_fWidth), keep(z, fRoomZ, m_fDepth)};
+}
+
 vector2 CQmWorld::GetLastOpenPlace(const vector2& from, const vector2& to) const
 {
     return ::GetLastOpenPlace([this](float x, float z) { return GetAttribute(x, z); }, from, to);

@@ -22,6 +22,8 @@ public:
     /// Below the water of the map, which has one level.
     bool IsUnderWater(const D3DXVECTOR3& place) const;
     bool IsOnMap(float x, float z) const { return x >= 0 && z >= 0 && x < m_fWidth && z < m_fDepth; }
+    /// The nearest place that has so much room to each side of the map, or its middle.
+    vector2 GetPlaceOnMap(float x, float z, float fRoomX, float fRoomZ) const;
 
     // Players, 0 and 1
     CSmartPtr CreatePlayer(int nPlayer, int nUnitType, float x, float z, int nSlot);

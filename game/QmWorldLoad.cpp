@@ -172,8 +172,9 @@ void CQmWorld::CreatePlayers(int nPlayers)
         if (troop.nType != TROOPTYPE_PLAYER_1 && troop.nType != TROOPTYPE_PLAYER_2) {
             m_pTroopManager->CreateTroop(this, troop);
         } else if (nMade < nPlayers) {
-            const CSmartPtr hHero =
-                CreatePlayer(nMade, std::max(troop.nLeader, 0), (troop.x0 + troop.x1) / 2, (troop.z0 + troop.z1) / 2, nMade);
+            constexpr float fRoom = 100;
+            const vector2 place = GetPlaceOnMap((troop.x0 + troop.x1) / 2, (troop.z0 + troop.z1) / 2, fRoom, fRoom);
+            const CSmartPtr hHero = CreatePlayer(nMade, std::max(troop.nLeader, 0), place.x, place.y, nMade);
             m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, nMade);
             ++nMade;
         }

@@ -93,13 +93,22 @@ int CountUnits(const int (&pRow)[N])
     return int(std::find(pRow, pRow + N, -1) - pRow);
 }
 
-/// The places of a troop's units, in rows around its centre.
+/// The places of a troop's units, in rows around the middle of its rectangle. At the edge of the map they stand farther inside:
+/// who begins beside it can neither come in nor be reached.
 class Formation
 {
 public:
-    Formation(const TWMapTroop& record, float x, float z)
-        : m_Record(record), m_vCenter(x, z), m_nSpacing(record.nSpacing == -1 ? 500 : record.nSpacing * 100)
-    {}
+    Formation(const CQmWorld& world, const TWMapTroop& record)
+        : m_Record(record), m_nSpacing(record.nSpacing == -1 ? 500 : record.nSpacing * 100), m_fCos(std::cos(record.nDirection * STEP)),
+          m_fSin(std::sin(record.nDirection * STEP))
+    {
+        const float fWide = float(record.nColumns * m_nSpacing) / 2 + JITTER, fDeep = JITTER - GetLeaderOffset();
+        m_vCenter =
+            world.GetPlaceOnMap(std::trunc((record.x0 + record.x1) / 2), std::trunc((record.z0 + record.z1) / 2),
+                                std::abs(m_fCos) * fWide + std::abs(m_fSin) * fDeep, std::abs(m_fSin) * fWide + std::abs(m_fCos) * fDeep);
+    }
+
+    const vector2& GetCenter() const { return m_vCenter; }
 
     float GetRadius() const
     {
@@ -109,29 +118,29 @@ public:
 
     CTwCross GetPlace(int i) const
     {
-        constexpr float fJitter = 50;
-        if (!TwAssert(m_Record.nFormation == -1, "0"))
-            return {};
+        TwAssert(m_Record.nFormation == -1, "0");   // there is only this one
         const float fLeft = -m_Record.nColumns * m_nSpacing * 0.5f, fFront = -m_Record.nRows * m_nSpacing * 0.5f;
         const float x = fLeft + i % m_Record.nColumns * m_nSpacing, z = fFront + i / m_Record.nColumns * m_nSpacing;
-        const float dx = RandomFloat(x - fJitter, x + fJitter);
-        const float dz = RandomFloat(z - fJitter, z + fJitter);
+        const float dx = RandomFloat(x - JITTER, x + JITTER);
+        const float dz = RandomFloat(z - JITTER, z + JITTER);
         return Turn(dx, dz);
     }
 
     CTwCross GetLeaderPlace() const
     {
         TwAssert(m_Record.nLeaderPlace == -1 || m_Record.nLeaderPlace == 0, "0");
-        return Turn(0, float(-(m_Record.nRows * m_nSpacing / 2 + m_nSpacing)));
+        return Turn(0, GetLeaderOffset());
     }
 
 private:
+    static constexpr float STEP = 0.785398f, JITTER = 50;
+
+    float GetLeaderOffset() const { return float(-(m_Record.nRows * m_nSpacing / 2 + m_nSpacing)); }
+
     CTwCross Turn(float dx, float dz) const
     {
-        constexpr float fStep = 0.785398f;
         constexpr unsigned nYawStep = 128, nHalfTurn = 512, nFullTurn = 1024;
-        const float fAngle = m_Record.nDirection * fStep, c = std::cos(fAngle), s = std::sin(fAngle);
-        const float x = m_vCenter.x + c * dx - s * dz, z = m_vCenter.y + s * dx + c * dz;
+        const float x = m_vCenter.x + m_fCos * dx - m_fSin * dz, z = m_vCenter.y + m_fSin * dx + m_fCos * dz;
         CTwCross frame;
         frame.RotateYaw(int((unsigned(m_Record.nDirection) * nYawStep + nHalfTurn) % nFullTurn));
         frame.SetPosition(x, Kernel().GetWorldHeight(x, z), z);
@@ -139,8 +148,9 @@ private:
     }
 
     const TWMapTroop& m_Record;
-    vector2 m_vCenter;
     int m_nSpacing;
+    float m_fCos, m_fSin;
+    vector2 m_vCenter;
 };
 
 /// The troops that others may meet, each a circle on the ground.
@@ -247,7 +257,7 @@ CSmartPtr CQmTroopManager::Register(CQmTroopObject* pTroop)
     return pTroop->m_hSelf;
 }
 
-CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, float x, float z, float fRadius, int nUnits)
+CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, const vector2& place, float fRadius, int nUnits)
 {
     CQmTroopObject* pTroop = nullptr;
     switch (record.nType) {
@@ -268,7 +278,7 @@ CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, float x, 
         TwAssert(false, "0&&\"Unknown Troop Type\"");
         return {};
     }
-    pTroop->Init(x, z, fRadius, record.nTeam, record.nSide, record.nID, record.szName, record.nType, nUnits, m_nMarkerSkin);
+    pTroop->Init(place.x, place.y, fRadius, record.nTeam, record.nSide, record.nID, record.szName, record.nType, nUnits, m_nMarkerSkin);
     if (record.nSpeed > 0)
         pTroop->m_fSpeed = float(record.nSpeed);
     return Register(pTroop);
@@ -280,11 +290,10 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
     if (!TwAssert(std::max(record.nColumns, record.nRows) <= TWMapTroop::MOST_IN_LINE && record.nSpacing <= TWMapTroop::WIDEST_SPACING,
                   "the troop's record is damaged"))
         return;
-    const float x = std::trunc((record.x0 + record.x1) / 2), z = std::trunc((record.z0 + record.z1) / 2);
-    const Formation formation(record, x, z);
+    const Formation formation(*pWorld, record);
     const bool bHasLeader = record.nLeader != -1;
     const int nSoldiers = std::max(record.nColumns, 0) * std::max(record.nRows, 0), nUnits = nSoldiers + bHasLeader;
-    CQmTroopObject* pTroop = ToTroop(CreateTroopObject(record, x, z, formation.GetRadius(), nUnits));
+    CQmTroopObject* pTroop = ToTroop(CreateTroopObject(record, formation.GetCenter(), formation.GetRadius(), nUnits));
     if (!pTroop)
         return;
     const int nKinds = CountUnits(record.nUnit), nHorseKinds = CountUnits(record.nHorse);

@@ -58,7 +58,7 @@ private:
     };
 
     CSmartPtr Register(CQmTroopObject* pTroop);
-    CSmartPtr CreateTroopObject(const TWMapTroop& record, float x, float z, float fRadius, int nUnits);
+    CSmartPtr CreateTroopObject(const TWMapTroop& record, const vector2& place, float fRadius, int nUnits);
     void MarkAnnihilatedTroops();
     void UpdateEngagements();
     template <class Test>

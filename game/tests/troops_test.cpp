@@ -66,6 +66,7 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     TWMapTroop& reserve = AddTroop("Reserve", RAIDER, ENEMIES, 9000, 9000);
     reserve.bEnable = 0;
     reserve.nTotalHP = 3;
+    reserve.nFormation = 1;   // there is only one, without a number
     Start();
 
     const CQmTroopObject& company = Troop("Company");
@@ -84,6 +85,38 @@ TEST_F(Troops, AreMadeAsTheMapSays)
         EXPECT_TRUE(bool(ToUnit(Troop(szTroop).GetUnit(1))->GetAIObject())) << szTroop;
     EXPECT_FALSE(ToUnit(Troop("Reserve").GetUnit(0))->m_bEnable);
     EXPECT_EQ(Troop("Reserve").GetTotalHP(), 4);   // each of four has one at least
+    EXPECT_NEAR(ToUnit(Troop("Reserve").GetUnit(0))->m_Cross.m_Position.x, 8800, 51);
+}
+
+/// Who begins beside it can neither come in nor be reached.
+TEST_F(Troops, BeginOnTheMapWhereverTheirRectangleLies)
+{
+    const struct
+    {
+        const char* szName;
+        int nUnit;
+        float x, z;
+    } places[] = {{"Half outside", SLINGER, 100, 12000},
+                  {"Wholly", RAIDER, -2500, 6000},
+                  {"Turned", RAIDER, 12000, 23900},
+                  {"In the air", KITE, 25500, 12000},
+                  {"In a corner", RAIDER, 25500, -500}};
+    m_Map.m_vecTroop[0].x0 = -4000;   // the hero's middle lies outside, too
+    for (const auto& place : places) {
+        TWMapTroop& troop = AddTroop(place.szName, place.nUnit, ENEMIES, place.x, place.z);
+        troop.nColumns = 6;
+        troop.nLeader = place.nUnit;
+        troop.nDirection = 3;
+    }
+    Start();
+    const auto expectOnMap = [](const CSmartPtr& hUnit, const char* szName) {
+        const D3DXVECTOR4& at = ToUnit(hUnit)->m_Cross.m_Position;
+        EXPECT_TRUE(CQmWorld::GetInstance()->IsOnMap(at.x, at.z)) << szName << ' ' << at.x << ' ' << at.z;
+    };
+    expectOnMap(CQmWorld::GetInstance()->GetPlayerHandle(0), "hero");
+    for (const auto& place : places)
+        for (const CSmartPtr& hUnit : Troop(place.szName).m_UnitList)
+            expectOnMap(hUnit, place.szName);
 }
 
 TEST_F(Troops, MarchRoundObstaclesWithTheirUnits)
