@@ -22,8 +22,8 @@ constexpr float DRAW_RANGE = 50000;   // half a square's side
 
 bool TakesPartInPlay(const CQmProp& prop, const PROP_TYPE_DATA& type)
 {
-    return prop.m_pNamedData || type.nPropType == PROP_TYPE_BRIDGE || type.nPropType == PROP_TYPE_GATE || type.nClimb ||
-           type.nCollisionMeshIndex >= 0 || type.nBroken || type.nDynamic;
+    return prop.m_pNamedData || type.nPropType == PROP_TYPE_BRIDGE || type.nPropType == PROP_TYPE_GATE ||
+           type.nPropType == PROP_TYPE_TRAP || type.nClimb || type.nCollisionMeshIndex >= 0 || type.nBroken || type.nDynamic;
 }
 
 /// A failure is reported with the kind of prop that it concerns.
@@ -164,25 +164,51 @@ void CQmPropManager::AddProp(const TWMapProp& record)
     }
 }
 
+/// How far a cell's bounds are from a place; 0: the place lies within them.
+static float GetDistance(const NavigationCell& cell, const D3DXVECTOR3& place)
+{
+    const vector3* v = cell.m_Vertex;
+    const auto [fLeft, fRight] = std::minmax({v[0].x, v[1].x, v[2].x});
+    const auto [fNear, fFar] = std::minmax({v[0].z, v[1].z, v[2].z});
+    return std::max({fLeft - place.x, place.x - fRight, fNear - place.z, place.z - fFar, 0.0f});
+}
+
+/// The region in which a gate or bridge stands, or the nearest one in reach; -1: none.
+static int FindNavEvent(const D3DXVECTOR3& place, const NavigationMesh& mesh, const std::vector<NAV_EVENT_INFO>& events)
+{
+    constexpr float fReach = 5000;   // of the region's middle
+    int nBest = -1;
+    float fBest = 0;
+    for (size_t i = 0; i < events.size(); ++i) {
+        const NAV_EVENT_INFO& event = events[i];
+        const size_t nMiddle = size_t(event.nStartNavIndex + event.nNumNavIndex / 2);
+        if (event.nNumNavIndex <= 0 || nMiddle >= mesh.m_CellArray.size())
+            continue;
+        const vector3& corner = mesh.m_CellArray[nMiddle]->m_Vertex[0];
+        if (std::abs(corner.x - place.x) >= fReach || std::abs(corner.z - place.z) >= fReach)
+            continue;
+        for (int nCell = 0; nCell < event.nNumNavIndex; ++nCell) {
+            const float fDistance = GetDistance(*mesh.m_CellArray[event.nStartNavIndex + nCell], place);
+            if (nBest == -1 || fDistance < fBest) {
+                nBest = int(i);
+                fBest = fDistance;
+            }
+        }
+    }
+    return nBest;
+}
+
 void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)
 {
-    constexpr float fReach = 5000;
     for (size_t i = 0; i < events.size(); ++i)
         m_Passages.emplace_back(int(i), events[i], *pMesh);
     for (const auto& prop : m_vecActiveProps) {
-        const auto isNear = [&](const NAV_EVENT_INFO& event) {
-            const size_t nMiddle = size_t(event.nStartNavIndex + event.nNumNavIndex / 2);
-            if (event.nNumNavIndex <= 0 || nMiddle >= pMesh->m_CellArray.size())
-                return false;
-            const vector3& corner = pMesh->m_CellArray[nMiddle]->m_Vertex[0];
-            return std::abs(corner.x - prop->m_vPos.x) < fReach && std::abs(corner.z - prop->m_vPos.z) < fReach;
-        };
         const int nKind = prop->GetTypeData()->nPropType;
         if (nKind != PROP_TYPE_GATE && nKind != PROP_TYPE_BRIDGE)
             continue;
-        const auto event = std::find_if(events.begin(), events.end(), isNear);
-        if (TwAssert(event != events.end(), "0 && \"다리 속성 있어야 합니다\"") && nKind == PROP_TYPE_GATE)
-            static_cast<CQmGateProp&>(*prop).SetPassage(&m_Passages[event - events.begin()]);
+        const int nEvent = FindNavEvent(prop->m_vPos, *pMesh, events);
+        if (TwAssert(nEvent != -1, "0 && \"다리 속성 있어야 합니다\"") && nKind == PROP_TYPE_GATE)
+            static_cast<CQmGateProp&>(*prop).SetPassage(&m_Passages[nEvent]);
     }
 }
 

@@ -114,22 +114,22 @@ void Battlefield::MakeNavigation()
     constexpr int nSquares = 24;
     constexpr float fWidth = 1000;
     std::vector<float> vertices;
-    std::vector<int> indices, passage;
+    std::vector<int> indices;
+    std::vector<std::vector<int>> passages;
     for (int z = 0; z <= nSquares; ++z)
         for (int x = 0; x <= nSquares; ++x)
             vertices.insert(vertices.end(), {x * fWidth, 0, z * fWidth});
     for (int z = 0; z < nSquares; ++z)
         for (int x = 0; x < nSquares; ++x) {
             const int a = z * (nSquares + 1) + x, b = a + nSquares + 1;
-            std::vector<int>& list = m_Passage.contains({x, z}) ? passage : indices;
+            std::vector<int>& list = m_Passages.contains({x, z}) ? passages.emplace_back() : indices;
             if (!m_Walls.contains({x, z}))
                 list.insert(list.end(), {a, b, b + 1, a, b + 1, a + 1});
         }
     m_Map.SetPathFindData(int(vertices.size() / 3), int(indices.size()), vertices.data(), indices.data());
-    if (!passage.empty()) {
-        m_Map.AllocAreaLists(1);
-        m_Map.SetAreaList(0, passage.data(), int(passage.size()));
-    }
+    m_Map.AllocAreaLists(int(passages.size()));
+    for (size_t i = 0; i < passages.size(); ++i)
+        m_Map.SetAreaList(int(i), passages[i].data(), int(passages[i].size()));
     m_Map.AllocCollisionLists(0);
 }
 

@@ -67,8 +67,8 @@ protected:
     TWFileManager m_Map;
     TWTriggerManager m_Triggers{false};
     // Squares of 1000 units
-    std::set<std::pair<int, int>> m_Walls;     // that no way crosses
-    std::set<std::pair<int, int>> m_Passage;   // that gates close
+    std::set<std::pair<int, int>> m_Walls;      // that no way crosses
+    std::set<std::pair<int, int>> m_Passages;   // that gates close, each by itself
 
 private:
     static TWTriggerDefaultData Param(int n);

@@ -157,7 +157,7 @@ TEST_F(Props, APassageIsOpenWhenAllItsGatesAre)
     for (int x = 0; x < 24; ++x)
         if (x != 5)
             m_Walls.insert({x, 8});
-    m_Passage.insert({5, 8});
+    m_Passages.insert({5, 8});
     AddProp(GATE, "Outer", 5500, 8200);
     AddProp(GATE, "Inner", 5500, 8800);
     Start();
@@ -174,6 +174,40 @@ TEST_F(Props, APassageIsOpenWhenAllItsGatesAre)
         Run(90);
         EXPECT_EQ(HasWay({5500, 0, 6500}, {5500, 0, 10500}), step.bOpen) << "step " << &step - steps;
     }
+}
+
+TEST_F(Props, EachOfTwoGatesOpensThePassageInWhichItStands)
+{
+    for (int x = 0; x < 24; ++x)
+        if (x != 5 && x != 8)
+            m_Walls.insert({x, 8});
+    m_Passages = {{5, 8}, {8, 8}};
+    AddProp(GATE, "West", 5500, 8500);
+    AddProp(GATE, "East", 8500, 8500);
+    Start();
+    NavigationMesh& mesh = *World().m_pNavigationMesh;
+    const auto isOpen = [&](float x) { return mesh.FindClosestCell({x, 0, 8500})->m_bWalkable; };
+    const auto open = [](const char* szGate) { static_cast<CQmGateProp&>(*World().FindProp(szGate)).Open(); };
+    EXPECT_FALSE(isOpen(5500) || isOpen(8500));
+    open("East");
+    Run(90);
+    EXPECT_FALSE(isOpen(5500));
+    EXPECT_TRUE(isOpen(8500));
+    open("West");
+    Run(90);
+    EXPECT_TRUE(isOpen(5500));
+}
+
+TEST_F(Props, TrapWithoutANameSprings)
+{
+    AddProp(SPIKE_TRAP, "", 5000, 5000);
+    AddTroop("Raiders", RAIDER, ENEMIES, 5000, 5000);
+    Start();
+    Troop("Raiders").SetEnable(false);
+    for (const CSmartPtr& hUnit : Troop("Raiders").m_UnitList)
+        ToUnit(hUnit)->m_bEnable = true;
+    Run(150);
+    EXPECT_LT(Troop("Raiders").GetHPPercent(), 100);
 }
 
 TEST_F(Props, TrapStrikesEnemiesOnce)
