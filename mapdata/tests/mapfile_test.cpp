@@ -404,11 +404,14 @@ TEST(LightSet, OpensWhatWasSavedBefore)
     const auto save = [](const TWEnvironment& env, const char* szSky) {
         return Written([&](CTwDataStream& stream) { EXPECT_TRUE(env.WriteSet(stream, szSky)); });
     };
-    ExpectSavedFileOpens("mapdata/tests/saved/dusk.set", save(MakeEnvironment(), "노을.skin"), [&](Bytes saved) {
-        TWEnvironment env;
-        char szSky[260];
-        CTwMemoryStream stream(saved.data(), DWORD(saved.size()));
-        EXPECT_TRUE(env.ReadSet(stream, szSky));
-        return save(env, szSky);
-    });
+    const std::pair<const char*, const char*> sets[] = {{"mapdata/tests/saved/dusk.set", "노을.skin"},
+                                                        {"mapdata/tests/saved/dusk.light", nullptr}};
+    for (const auto& [szFile, szSky] : sets)
+        ExpectSavedFileOpens(szFile, save(MakeEnvironment(), szSky), [&](Bytes saved) {
+            TWEnvironment env;
+            char szSavedSky[260];
+            CTwMemoryStream stream(saved.data(), DWORD(saved.size()));
+            EXPECT_TRUE(env.ReadSet(stream, szSavedSky));
+            return save(env, *szSavedSky ? szSavedSky : nullptr);
+        });
 }

@@ -1,5 +1,7 @@
 #include "AIToolData.h"
+#include "QmParamVariable.h"
 #include "fixture.h"
+#include "testing/savedfile.h"
 #include <climits>
 #include <limits>
 
@@ -110,6 +112,39 @@ what follows is the author's
     ASSERT_TRUE(again.Load("Spearman_Test.ai"));
     for (size_t i = 0; i < 8; ++i)
         EXPECT_EQ(again.m_Functions[0]->m_Parameters[i].value.GetScriptText(), all.m_Parameters[i].value.GetScriptText()) << i;
+}
+
+TEST_F(Script, OpensWhatWasSavedBefore)
+{
+    CAIUnitData unit("Scout");
+    ASSERT_TRUE(unit.CreateElement("Night", "살핀다\r\nand waits"));
+    CAIElementData& element = *unit.FindElement("Night");
+    ASSERT_TRUE(element.AddFunction("All.ai_func"));
+    int nNumber = 0;
+    for (auto& parameter : element.m_Functions[0]->m_Parameters) {
+        CAIParamData& value = parameter.value;
+        value.m_nValue = ++nNumber;
+        value.m_fValue = float(++nNumber);
+        value.m_cValue = char('a' + ++nNumber);
+        value.m_strValue = value.GetType() == ScriptType::STRING ? "깃발 7" : "0";
+        for (float& f : value.m_Vector)
+            f = float(++nNumber) / 2;
+        value.m_bValue = true;
+        value.m_nLow = short(++nNumber);
+        value.m_nHigh = short(++nNumber);
+    }
+    ASSERT_TRUE(element.Save());
+    const std::string path = UNIT_FOLDER + std::string("Scout_Night.ai");
+    ExpectSavedFileOpens("tools/QMAITool/tests/saved/Scout_Night.ai", ReadText(path), [&](const std::string& saved) {
+        WriteBytes(path, saved);
+        CAIElementData loaded(&unit);
+        EXPECT_TRUE(loaded.Load("Scout_Night.ai")) << loaded.GetError();
+        EXPECT_EQ(loaded.m_strDescription, element.m_strDescription);
+        for (size_t i = 0; i < element.m_Functions[0]->m_Parameters.size(); ++i)
+            EXPECT_EQ(loaded.m_Functions.at(0)->m_Parameters.at(i).value.GetScriptText(),
+                      element.m_Functions[0]->m_Parameters[i].value.GetScriptText());
+        return saved;
+    });
 }
 
 /// A script, the calls that the tool shows, and the script after the value of one has become 7.

@@ -1,11 +1,33 @@
 #include "fixture.h"
 #include "TWMapTool.h"
+#include "testing/savedfile.h"
 #include "wholesaves.h"
 
 static std::string ReadBytes(const std::filesystem::path& path)
 {
     std::ifstream file(path, std::ios::binary);
     return {std::istreambuf_iterator<char>(file), {}};
+}
+
+using PaintedLayers = TestFolder;
+
+TEST_F(PaintedLayers, OpenAsTheyWereSavedBefore)
+{
+    const auto save = [this](const CTwBlendTexture& layers) {
+        EXPECT_TRUE(layers.SaveToFile(Drive("now.dds").c_str()));
+        return Read("now.dds");
+    };
+    CTwBlendTexture layers;
+    layers.GetMap().Create(4, 2);
+    for (int i = 0; i < 8; ++i)
+        for (int nLayer = 0; nLayer < BLEND_CHANNELS; ++nLayer)
+            layers.GetMap().AddWeight(nLayer, i % 4, i / 4, 30 * i + nLayer + 1);
+    ExpectSavedFileOpens("tools/TWMapTool/tests/saved/layers.dds", save(layers), [&](const std::string& saved) {
+        Write("before.dds", saved);
+        CTwBlendTexture loaded;
+        EXPECT_TRUE(loaded.Load(Drive("before.dds").c_str()));
+        return save(loaded);
+    });
 }
 
 TEST_F(MapTool, SavedMapsOpenAsTheyWere)
