@@ -1,5 +1,6 @@
 #include "EffectPanel.h"
 #include "guitest.h"
+#include "testing/savedfile.h"
 #include "testing/testfolder.h"
 #include "wholesaves.h"
 #include <fstream>
@@ -37,6 +38,33 @@ TEST(StarfallPanel, WritesBytesAsWholeNumbersAndNoForeignWord)
     expected[36 + 3] = 9;
     expected[40 + 3] = 7;
     EXPECT_EQ(ReadBytes(program.GetFolder() + "\\Meteor.mete"), expected);
+}
+
+TEST(StarfallPanel, OpensWhatWasSavedBefore)
+{
+    constexpr UINT nFirstField = 1000, nSaveButton = 1014, nLastField = 1042;
+    const auto save = [](const std::function<void(GuiProgram & program, HWND hDialog)>& edit) {
+        GuiProgram program;
+        const HWND hDialog = program.Top("Meteor Attribute Dialog");
+        edit(program, hDialog);
+        program.Key(VK_RETURN);   // Save
+        program.WaitForEnd();
+        return ReadBytes(program.GetFolder() + "\\Meteor.mete");
+    };
+    const std::string today = save([](GuiProgram& program, HWND hDialog) {
+        program.Run([=] {
+            for (UINT nID = nFirstField; nID <= nLastField; ++nID)
+                if (const HWND hField = GetDlgItem(hDialog, int(nID)); hField && nID != nSaveButton)
+                    SetWindowTextA(hField, std::to_string(nID - nFirstField + 1).c_str());
+        });
+    });
+    ExpectSavedFileOpens("dialogs/StarfallPanel/tests/saved/each-field.mete", today, [&](const std::string& saved) {
+        return save([&](GuiProgram& program, HWND hDialog) {
+            const CString strFile = program.GetFolder() + "\\saved.mete";
+            std::ofstream(ToLinuxPath(strFile.c_str()), std::ios::binary) << saved;
+            program.DropFiles(hDialog, {strFile});
+        });
+    });
 }
 
 TEST(StarfallPanel, DialogsFit)
