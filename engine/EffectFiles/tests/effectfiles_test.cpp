@@ -129,7 +129,7 @@ TEST(FXElement, ReadsAnEffectSavedBefore)
         return values;
     };
     const char* const names[] = {"flag.skin", "blaze.tpf", ""};
-    EXPECT_EQ(readInts(2), (std::vector{240, 3}));   // frames, elements
+    EXPECT_EQ(readInts(2), (std::vector{120, 3}));   // frames, elements
     for (int i = 0; i < 3; ++i) {
         EXPECT_EQ(readInts(1), std::vector{i});
         CTwFXElement element(i, nullptr);

@@ -104,7 +104,7 @@ TEST_F(EffectTool, NamesTheTexturesThatItsParticlesMiss)
 
 TEST_F(EffectTool, OpensWhatWasSavedBefore)
 {
-    Start("data\\FX\\flag.fxw");
+    Start();
     GuiProgram& program = *m_pProgram;
     program.Run([this] {
         CFXToolManager& manager = Manager();
@@ -118,13 +118,19 @@ TEST_F(EffectTool, OpensWhatWasSavedBefore)
             settings.Views[i].vPivot = {10.0f * i + 4, 10.0f * i + 5, 10.0f * i + 6};
         }
         manager.GetScene()->SetSettings(settings);
-        const std::pair<int, const char*> entries[] = {{FX_ELEMENT_PARTICLE, "blaze.tpf"}, {FX_ELEMENT_POINT_LIGHT, ""}};
-        for (const auto& [nType, szFile] : entries) {
+        const struct
+        {
+            int nType;
+            const char *szName, *szFile;
+        } entries[] = {
+            {FX_ELEMENT_MESH, "Flag", "flag.skin"}, {FX_ELEMENT_PARTICLE, "불꽃", "blaze.tpf"}, {FX_ELEMENT_POINT_LIGHT, "Lamp", ""}};
+        for (const auto& [nType, szName, szFile] : entries) {
             std::unique_ptr<CToolFXElement> pEntry = CreateFXElement(nType, false);
-            pEntry->m_strName = nType == FX_ELEMENT_PARTICLE ? "불꽃" : "Lamp";
+            pEntry->m_strName = szName;
             pEntry->m_strFilePath = *szFile ? GetPath(szFile) : CString();
             pEntry->m_cIcon = char('A' + nType);
-            pEntry->m_nTextColor = 0x111111 * nType;
+            pEntry->m_nTextColor = 0x010203 * (nType + 1);
+            pEntry->m_nBackColor = 0x102030 * (nType + 1);
             SendToPane(ID_PANE_WORKSPACE, WM_FX_CREATE_ELEMENT, reinterpret_cast<WPARAM>(manager.AddListEntry(std::move(pEntry))));
         }
         CToolFXObject& effect = *manager.GetFirstEffectObject();
