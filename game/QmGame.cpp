@@ -156,7 +156,7 @@ static void ProcessDebugInput()
     if (g_QMGameData.nGameState == GAME_STATE_PLAY && input.GetMenuButton(nBothPads, BUTTON_PAUSE) == 1 && !input.IsReplaying())
         SetPause(true);
     CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    if (pCamera && !pCamera->m_bFreeCam && !pCamera->GetEditMode() && input.GetMenuButton(nBothPads, nLiquidButton) == 1)
+    if (pCamera && !pCamera->IsFreeCam() && !pCamera->GetEditMode() && input.GetMenuButton(nBothPads, nLiquidButton) == 1)
         ToggleDebugLiquid();
     input.Update();
 }

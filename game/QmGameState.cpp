@@ -22,7 +22,7 @@ void Command(int nCommand) { CQmInterfaceManager::GetInstance()->GetMenuManager(
 bool IsFreeCamera()
 {
     const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    return pCamera && pCamera->m_bFreeCam;
+    return pCamera && pCamera->IsFreeCam();
 }
 
 /// false: the map cannot be played.
@@ -74,8 +74,8 @@ void ToggleFreeCamera()
     CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
     if (!pCamera)
         return;
-    pCamera->m_bFreeCam = !pCamera->m_bFreeCam;
-    CQmInput::GetInstance()->SetGameInput(!pCamera->m_bFreeCam);
+    pCamera->SetFreeCam(!pCamera->IsFreeCam());
+    CQmInput::GetInstance()->SetGameInput(!pCamera->IsFreeCam());
 }
 
 void StepGameState()

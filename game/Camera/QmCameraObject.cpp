@@ -88,8 +88,10 @@ void CQmCameraObject::Process()
         Follow();
     if (GetEditMode())
         Edit();
-    m_pEventCamera->Process();
-    m_Cross = m_pEventCamera->GetOutput();
+    const bool bWaits = m_bFreeCam && !GetEditMode();   // an event shot, with the stage
+    if (!bWaits)
+        m_pEventCamera->Process();
+    m_Cross = bWaits ? m_pEventCamera->GetWorkFrame() : m_pEventCamera->GetOutput();
     m_vSteadyPlace = m_pEventCamera->GetWorkFrame().GetPosition();
 }
 
@@ -98,6 +100,16 @@ void CQmCameraObject::Render()
     CQmBaseObject::Render();
     if (GetEditMode())
         DrawEditor();
+}
+
+void CQmCameraObject::SetFreeCam(bool bFree)
+{
+    CTwCross& frame = m_pEventCamera->GetWorkFrame();
+    if (bFree)
+        m_BeforeFlight = frame;
+    else if (!GetEditMode())
+        frame = m_BeforeFlight;
+    m_bFreeCam = bFree;
 }
 
 /// The sticks move and turn the view, and two buttons lift and lower it.

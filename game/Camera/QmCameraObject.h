@@ -39,7 +39,9 @@ public:
     /// Called in each update in which something strikes far ahead: it looks down less steeply, so that this is in the picture.
     void LookAhead();
 
-    bool m_bFreeCam = false;
+    /// It can be flown while the stage stands still. Then it goes back to where it was.
+    void SetFreeCam(bool bFree);
+    bool IsFreeCam() const { return m_bFreeCam; }
 
 private:
     CTwCamera* GetEngineCamera() const;
@@ -69,6 +71,9 @@ private:
     float m_fRise = 0, m_fRiseOverMen = 0;   // radians: how far hills and men lift it above where the player has it
     CSmartPtr m_hTarget;
     int m_nPad = 0;
+
+    bool m_bFreeCam = false;
+    CTwCross m_BeforeFlight;
 
     // The view before an event camera was started
     bool m_bSaved = false;

@@ -1,7 +1,9 @@
 #include "QmCameraObject.h"
 
+#include "QmGameState.h"
 #include "QmHeroObject.h"
 #include "QmInput.h"
+#include "QmUtility.h"
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "twkernel.h"
@@ -214,6 +216,32 @@ TEST_F(Camera, ComesBackFromAnEventShot)
     EXPECT_LT(Length(GetWay() - way), 1);
     Get().PlayEventCamera(7);   // without a status: nothing happens
     EXPECT_FALSE(Get().IsEventControlled());
+}
+
+/// The battle must go on as if nobody had looked around, or its recording would not replay.
+TEST_F(Camera, AFlightLeavesAnEventShotAsItWas)
+{
+    EventCamStatus from, to;
+    from.fSway = 3;
+    from.nDuration = 100;
+    to.vEye = {1000, 500, 0};
+    from.vView = to.vView = {0, 0, 1};
+    CQmEventCamera shots;
+    shots.SetSequence(1, {from, to});
+    std::filesystem::remove(Linux("data/default.cam"));
+    ASSERT_TRUE(shots.Save("data\\default.cam"));
+    Start();
+    Get().PlayEventCamera(1);
+    Run(10);
+    const D3DXVECTOR3 place = Get().GetSteadyPlace();
+    const DWORD nSeed = GetRandomSeed();
+    ToggleFreeCamera();
+    Hold({'W'}, 200);
+    EXPECT_GT(Length(GetEye() - place), 5000);
+    EXPECT_EQ(GetRandomSeed(), nSeed);
+    ToggleFreeCamera();
+    Run(1);
+    EXPECT_LT(Length(Get().GetSteadyPlace() - place), 12);
 }
 
 TEST_F(Camera, SwaysNoLongerThanAnAbilitysShot)
