@@ -37,15 +37,24 @@ void CTwAttributeGrid::StampMask(int x, int z, const CTwBrush& brush, BYTE nValu
 
 void CTwAttributeGrid::FillRegion(int x, int z, BYTE nValue, Step& step)
 {
+    const auto isOpen = [&](int nColumn, int nRow) { return IsInside(nColumn, nRow) && m_Cells[GetIndex(nColumn, nRow)] != nValue; };
     std::vector<POINT> waiting = {{x, z}};
     while (!waiting.empty()) {
         const POINT point = waiting.back();
         waiting.pop_back();
-        if (!IsInside(point.x, point.y) || m_Cells[GetIndex(point.x, point.y)] == nValue)
+        if (!isOpen(point.x, point.y))
             continue;
-        step.Set(m_Cells, GetIndex(point.x, point.y), nValue);
-        for (const POINT next : {POINT{-1, 0}, POINT{1, 0}, POINT{0, -1}, POINT{0, 1}})
-            waiting.push_back({point.x + next.x, point.y + next.y});
+        int nFirst = point.x, nEnd = point.x + 1;   // of the open cells in its row
+        while (isOpen(nFirst - 1, point.y))
+            --nFirst;
+        while (isOpen(nEnd, point.y))
+            ++nEnd;
+        for (int i = nFirst; i < nEnd; ++i)
+            step.Set(m_Cells, GetIndex(i, point.y), nValue);
+        for (const int nRow : {point.y - 1, point.y + 1})
+            for (int i = nFirst; i < nEnd; ++i)
+                if (isOpen(i, nRow) && (i == nFirst || !isOpen(i - 1, nRow)))
+                    waiting.push_back({i, nRow});
     }
 }
 

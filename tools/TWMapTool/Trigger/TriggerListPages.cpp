@@ -337,13 +337,13 @@ LRESULT CTriggerVariableListPage::OnListKey(WPARAM nKey, LPARAM nID)
 {
     if (nKey == VK_RETURN)
         return OnListOpen(0, nID);
-    const int nRow = m_List.GetCurrentRow();
-    if (nKey != VK_DELETE || nRow < 0 || nRow >= m_List.GetRowCount() ||
-        !ConfirmRows(m_List, Manager().FindUsers(REFERENCE_VARIABLE, std::vector{nRow})))
+    const std::vector<int> rows = m_List.GetSelectedRows();
+    if (nKey != VK_DELETE || !ConfirmRows(m_List, Manager().FindUsers(REFERENCE_VARIABLE, rows)))
         return 0;
-    Manager().DeleteVariable(nRow);
+    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+        Manager().DeleteVariable(*row);
     Fill();
-    m_List.SelectRow(nRow);
+    m_List.SelectRow(rows.front());
     m_View.OnTriggersEdited();
     return 0;
 }

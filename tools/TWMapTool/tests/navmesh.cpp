@@ -127,3 +127,17 @@ TEST(NavMesh, CollisionHasAPartForEachBlock)
         EXPECT_DOUBLE_EQ(GetArea(mesh, part), 64);
     EXPECT_TRUE(BuildCollisionMesh(nWidth, nHeight, std::vector<BYTE>(cells.size(), CELL_UNPAINTED)).Parts.empty());
 }
+
+TEST(AttributeGrid, FillsRoundCornersButNotThroughWalls)
+{
+    constexpr const char* ground[] = {"..#.##", "#.#.# ", "..#.# ", ".##.##", "......", "##.###"};   // " " is enclosed
+    CTwAttributeGrid grid;
+    grid.Create(3, 3);
+    for (int i = 0; i < 36; ++i)
+        if (ground[i / 6][i % 6] == '#')
+            grid.m_Cells[size_t(i)] = CELL_BLOCKED;
+    CTwAttributeGrid::Step step;
+    grid.FillRegion(1, 1, CELL_BLOCKED, step);
+    for (int i = 0; i < 36; ++i)
+        EXPECT_EQ(grid.m_Cells[size_t(i)], ground[i / 6][i % 6] == ' ' ? CELL_UNPAINTED : CELL_BLOCKED) << i % 6 << ", " << i / 6;
+}

@@ -289,6 +289,32 @@ TEST_F(TriggerEditor, VariablesKeepTheirReferences)
     EXPECT_EQ(Rows(ID_CONDITIONS)[0].find("변수 [stage]"), 0u) << Rows(ID_CONDITIONS)[0];
 }
 
+TEST_F(TriggerEditor, TheSelectedVariablesGo)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        for (const char* szName : {"kills", "hits"}) {
+            Manager().AddVariableDefault();
+            Manager().m_Variables.back()->m_Values[CTwTriggerVariable::NAME].SetString(szName);
+        }
+    });
+    ClickTree("Variable list");
+    const HWND hList = Control(ID_VARIABLES);
+    ClickRow(hList, 2);
+    for (int i = 0; i < 2; ++i)   // on and off again
+        ClickRow(hList, 1, MK_LBUTTON | MK_CONTROL);
+    program.Answer(IDYES);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Delete \"hits\"?\nUndo does not bring it back."});
+    EXPECT_EQ(Rows(ID_VARIABLES), (std::vector<CString>{"stage", "kills", "Add new condition"}));
+    ClickRow(hList, 0);
+    ClickRow(hList, 1, MK_LBUTTON | MK_SHIFT);
+    program.Answer(IDYES);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Delete 2 rows?\nUndo does not bring it back.\nThese triggers use it:\n2 - Flank"});
+    EXPECT_EQ(Rows(ID_VARIABLES), std::vector<CString>{"Add new condition"});
+}
+
 TEST_F(TriggerEditor, TriggersChangeTheirOrder)
 {
     GuiProgram& program = *m_pProgram;
