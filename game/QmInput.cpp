@@ -69,7 +69,7 @@ void CQmInput::Init(HWND)
 
 void CQmInput::Update()
 {
-    if (m_bReplay)
+    if (m_bReplay && !IsStageStill())
         Replay();
     else
         Poll();
@@ -198,6 +198,8 @@ void CQmInput::CountStageUpdate()
 /// nor does its replay open menus. A stick that is held when the first list opens goes back to rest for the stage, which plays on.
 void CQmInput::OnEvent(int nPad, int nID, POINT data)
 {
+    if (m_bReplay)   // whose stage waits while its viewer flies the camera
+        return;
     const bool bReleased = (nID & INPUT_RELEASED) != 0, bTold = Stage().Pad[nPad].State.nHeld[nID & ~INPUT_RELEASED] != 0;
     if (!bTold && (bReleased || IsForMenus()))
         return;

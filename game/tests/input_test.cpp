@@ -342,7 +342,17 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     EXPECT_TRUE(Input().IsReplaying());
     EXPECT_FALSE(g_QMGameData.bRecordInput);
     EXPECT_EQ(GetBattle(), atStart);
-    Run(nUpdates - 1);
+    Run(999);
+    ToggleFreeCamera();   // he looks around while he runs
+    Run(1);
+    const CQmCameraObject& camera = *CQmCameraObject::GetCamera(0);
+    const D3DXVECTOR3 eye = camera.m_Cross.GetPosition();
+    Run(30);
+    EXPECT_EQ(camera.m_Cross.GetPosition(), eye) << "flies by itself";
+    Press({'S'}, 30);
+    EXPECT_NE(camera.m_Cross.GetPosition(), eye) << "doesn't obey";
+    ToggleFreeCamera();
+    Run(nUpdates - 1000);
     EXPECT_EQ(GetBattle(), outcome);
     Interface().PreRender();
     EXPECT_FALSE(IsFirstListOpen());
