@@ -63,8 +63,13 @@ int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
     m_nPad = nPad;
     m_pTargetProvider = std::make_unique<Heroes>(m_nObjectIndex);
     m_pEventCamera = std::make_unique<CQmEventCamera>(m_pTargetProvider.get());
-    if (!m_pEventCamera->Load(Kernel().GetFullName(CAMERA_FILE)))
-        SaveEventCamera();
+    const std::string file = Kernel().GetFullName(CAMERA_FILE);
+    if (!m_pEventCamera->Load(file.c_str())) {
+        if (TwFileExists(file.c_str()))
+            TwConsolePrint("%s is damaged.", CAMERA_FILE);   // it may still be mended
+        else
+            SaveEventCamera();
+    }
     return m_nObjectIndex;
 }
 

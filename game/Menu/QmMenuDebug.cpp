@@ -240,7 +240,6 @@ void CQmMenuDebug::Choose()
     const TwUiListBox& list = *GetChoices();
     switch (m_nListMode) {
     case LIST_MAPS:
-        ReleaseStage();
         SetGameState(GAME_STATE_STAGE_START, reinterpret_cast<intptr_t>(list.GetItemText(list.m_nCurSel)));
         Push(MENU_CMD_CLOSE_ALL);   // a page left open would cover the stage
         break;

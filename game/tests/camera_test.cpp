@@ -263,6 +263,14 @@ TEST_F(Camera, SwaysNoLongerThanAnAbilitysShot)
     EXPECT_EQ(Length(GetEye() - Get().GetSteadyPlace()), 0);
 }
 
+TEST_F(Camera, LeavesADamagedFileOfShotsAlone)
+{
+    std::filesystem::remove(Linux("data/default.cam"));
+    Write("data/default.cam", "half of it");
+    Start();
+    EXPECT_EQ(Read("data/default.cam"), "half of it");
+}
+
 TEST_F(Camera, EditorKeepsViewsAndShowsThemAgain)
 {
     Start();
