@@ -56,6 +56,8 @@ void CTWMapToolDoc::OnLoadTerrain()
         AfxMessageBox((strPath + "\nThe terrain file is damaged.").c_str(), MB_ICONWARNING);
         return;
     }
+    map.SetTroopAIScript(m_Map.GetTroopAIScript());   // which the troops and triggers know
+    map.SetTextTableName(m_Map.GetTextTableName());
     std::vector<std::string> lost;   // with the props, whose place others take
     for (const auto& pProp : m_Props.GetProps()) {
         const auto isSame = [&](const TWMapProp& prop) { return strcmp(prop.szName, pProp->szName) == 0; };

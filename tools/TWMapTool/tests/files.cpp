@@ -250,6 +250,8 @@ TEST_F(MapTool, TerrainMovesFromMapToMap)
         strcpy(Doc().m_Props.Place({10000, 0, 10000}).at(0)->szName, "Gate");
         Manager().AddTrigger("Opening");
         AddAction(ACT_GATE_OPEN, {"Gate"});
+        Doc().m_Map.SetTroopAIScript("Greyford.vxs");
+        Doc().m_Map.SetTextTableName("Camp_KOR.txt");
     });
     EXPECT_EQ(HeightAt(20000, 20000), 0);
     program.Answer(IDNO);
@@ -261,7 +263,11 @@ TEST_F(MapTool, TerrainMovesFromMapToMap)
         EXPECT_EQ(HeightAt(20000, 20000), fHeight);
     }
     EXPECT_EQ(HeightAt(20000, 20000), fHill);
-    EXPECT_EQ(program.Run([] { return Doc().m_Areas.GetItems().size(); }), 1u);   // what is not terrain stays
+    program.Run([] {   // what is not terrain stays
+        EXPECT_EQ(Doc().m_Areas.GetItems().size(), 1u);
+        EXPECT_STREQ(Doc().m_Map.GetTroopAIScript(), "Greyford.vxs");
+        EXPECT_STREQ(Doc().m_Map.GetTextTableName(), "Camp_KOR.txt");
+    });
 }
 
 TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
