@@ -3,6 +3,7 @@
 #include "twdatastream.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
+#include "twparticle.h"
 
 CTwFXParticleElement::CTwFXParticleElement(const CTwFXParticleElement* pTemplate) : CTwFXElement(FX_ELEMENT_PARTICLE, pTemplate)
 {
@@ -40,19 +41,22 @@ int CTwFXParticleElement::CreateInstance()
 {
     TwAssert(m_nParticleIndex == -1, "m_nParticleIndex == -1");
     m_nParticleIndex = Kernel().CreateParticleObject(m_nLoadIndex, m_nLoop != 0, m_nIterate != 0, &m_World, 1, nullptr, false);
+    Kernel().SetParticleKeepAlive(m_nParticleIndex, true);   // it goes with its element
     return m_nParticleIndex >= 0;
 }
 
 void CTwFXParticleElement::Process(DWORD nFrame, float fDistance)
 {
-    if (m_nParticleIndex == -1)
+    if (!Kernel().IsParticleObjectAlive(m_nParticleIndex))
         return;
     CTwFXElement::Process(nFrame, fDistance);
     const bool bShow = m_bVisible && (m_nBounded == 1 ? IsActiveAt(nFrame) : nFrame >= m_nStartFrame && nFrame != DWORD(-1));
     Kernel().ShowParticle(m_nParticleIndex, bShow);
     if (!bShow)
         return;
-    Kernel().SetParticleFrame(m_nParticleIndex, int(nFrame - m_nStartFrame));
+    const int nOwnFrame = int(nFrame - m_nStartFrame), nLength = int(m_nEndFrame - m_nStartFrame);
+    Kernel().GetParticleObject(m_nParticleIndex)->m_nStopFrame = nOwnFrame < nLength ? -1 : nLength;   // those in the air live on
+    Kernel().SetParticleFrame(m_nParticleIndex, nOwnFrame);
     Kernel().UpdateParticle(m_nParticleIndex, &m_World, true, m_Color);
 }
 

@@ -273,6 +273,30 @@ TEST(Effect, FilesWithUnknownOrMissingPartsAreRefused)
     });
 }
 
+/// Without "Stop" they live on behind the element's end, as the effect tool shows, but no new ones are born.
+TEST(Effect, ItsParticlesDieOutAfterTheirElementsEnd)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    LoadCloud(kernel, true);
+    {
+        CTwFileStream stream("cloud.tfx", CTwFileStream::WRITE);
+        WriteHeader(stream, 60, 1);
+        WriteElement(stream, FX_ELEMENT_PARTICLE, "cloud.tpf", 0, 20, {{0, 0, 0, 0}});
+        WriteInts(stream, {0, 1, 0});
+    }
+    const int nEffect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "cloud.tfx"));
+    for (const int nPass : {0, 1}) {
+        kernel.SetFXObjectState(nEffect, FX_PLAY, 0);
+        for (int nFrame = 1; nFrame < 55; ++nFrame) {
+            kernel.DeleteFinishedParticleObjects();
+            scene.Frame({{nEffect, {0, 0, 0}}});
+            if (nFrame == 15 || nFrame == 25 || nFrame > 35)
+                EXPECT_EQ(scene.Pixel(100, 75) != BACKGROUND, nFrame < 30) << nPass << ' ' << nFrame;
+        }
+    }
+}
+
 TEST(Particles, AreSeenWhereTheirObjectStandsUntilItEnds)
 {
     EngineScene scene;
