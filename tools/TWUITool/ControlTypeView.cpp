@@ -4,12 +4,10 @@
 #include "PropertySource.h"
 #include "TwLanguage.h"
 #include "TwUiFontAttrManager.h"
-#include "TwUiPicture.h"
 #include "TwUiToolView.h"
 #include "TwUiTypes.h"
 #include "TwUiUVManager.h"
 #include "resource.h"
-#include "twkernel.h"
 #include <algorithm>
 
 namespace {
@@ -213,16 +211,10 @@ void CControlTypeView::OnFolderChanged(int nMode)
 
 void CControlTypeView::AddTexture()
 {
-    const int nLocal = MessageBox("Is this Texture the Texture it uses from the local?", "Warning!!", MB_YESNOCANCEL | MB_ICONQUESTION);
-    const CString strFile = nLocal == IDCANCEL ? CString() : CTwUiToolDoc::ChooseImageFile();
-    if (strFile.empty())
+    const CTwUiToolDoc::ImageFile file = CTwUiToolDoc::ChooseImageFile();
+    if (file.strPath.empty())
         return;
-    const int nPicture = TwUiLoadPicture(MakeDataPath(strFile.c_str(), nLocal == IDYES).c_str());
-    if (nPicture == -1)
-        return ShowWarning("The " + strFile + " there is a problem to the file which is.");
-    const bool bAdded = g_UiUV.AddTexture(strFile.c_str(), nLocal == IDYES) != -1;
-    Kernel().ReleaseTexture(nPicture);
-    if (!bAdded)
+    if (g_UiUV.AddTexture(file.strPath.c_str(), file.bLocal) == -1)
         return ShowWarning("The same Texture is becoming the Load already.");
     CMainFrame::SendToPane(ID_PANE_TEXTURE_LIST, UWM_REFRESH_TEXTURE_LIST);
     CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST);

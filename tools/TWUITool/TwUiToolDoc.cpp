@@ -4,12 +4,14 @@
 #include "LayoutReferences.h"
 #include "LocalDlg.h"
 #include "MainFrm.h"
+#include "PropertySource.h"
 #include "TextTableDlg.h"
 #include "TextTableSet.h"
 #include "TwLanguage.h"
 #include "TwUiFontAttrManager.h"
 #include "TwUiHandle.h"
 #include "TwUiLoader.h"
+#include "TwUiPicture.h"
 #include "TwUiStore.h"
 #include "TwUiSystem.h"
 #include "TwUiToolView.h"
@@ -115,6 +117,8 @@ static void ShowNewLayout()
 {
     CTwUiToolView::NotifySelection();
     CTwUiToolView::Redraw();
+    if (const CString strOthers = ReportOtherFiles(); !strOthers.empty())
+        ShowWarning(strOthers);
 }
 
 bool CTwUiToolDoc::OnNewDocument()
@@ -124,10 +128,10 @@ bool CTwUiToolDoc::OnNewDocument()
     if (!TwUiSystem::HasInstance())
         return true;
     ClearLayout();
+    ClearHistory();
     Kernel().ReloadTextures();   // pictures show as they are now
     LoadClasses();
     CMainFrame::SendToPane(ID_PANE_OPERATION_TYPE, UWM_RESET_TOOLBOX);
-    ClearHistory();
     TakeSnapshot();
     m_nChanges = 0;
     m_strFile = NO_FILE;
@@ -181,6 +185,7 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     if (!CheckLayoutFile(szPath))
         return false;
     ClearLayout();
+    ClearHistory();              // it holds the old pictures, also against new ones of their names
     Kernel().ReloadTextures();   // pictures show as they are now
     LoadClasses(ReadLayout(szPath));
     TwUiSystem* pSystem = TwUiSystem::GetInstance();
@@ -193,7 +198,6 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     }
     pSystem->pLoader->Clear();   // the windows have it all; new ones begin empty
     CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);
-    ClearHistory();
     TakeSnapshot();
     m_nChanges = 0;
     m_strFile = szPath;
@@ -322,10 +326,29 @@ CString CTwUiToolDoc::ShowFileDialog(bool bOpen, const char* szTitle, const char
     return strPath;
 }
 
-CString CTwUiToolDoc::ChooseImageFile()
+/// Tells the user why the picture cannot be shown.
+static bool CheckImageFile(const CString& strPath, bool bLocal)
 {
-    return ShowFileDialog(true, "Open Image File",
-                          "DDS Formats|*.dds|tga Formats|*.tga|jpg Formats|*.jpg|bmp Formats|*.bmp|All Files|*.*||", "*.dds");
+    Kernel().TakeOtherFiles();
+    const int nPicture = TwUiLoadPicture(MakeDataPath(strPath.c_str(), bLocal).c_str());
+    const CString strOthers = ReportOtherFiles();
+    Kernel().ReleaseTexture(nPicture);
+    if (nPicture == -1)
+        ShowWarning("The " + strPath + " there is a problem to the file which is.");
+    else if (!strOthers.empty())
+        ShowWarning(strOthers);
+    return nPicture != -1 && strOthers.empty();
+}
+
+CTwUiToolDoc::ImageFile CTwUiToolDoc::ChooseImageFile()
+{
+    const int nLocal =
+        AfxGetMainWnd()->MessageBox("Is this Texture the Texture it uses from the local?", "Warning!!", MB_YESNOCANCEL | MB_ICONQUESTION);
+    if (nLocal == IDCANCEL)
+        return {};
+    const CString strPath = ShowFileDialog(
+        true, "Open Image File", "DDS Formats|*.dds|tga Formats|*.tga|jpg Formats|*.jpg|bmp Formats|*.bmp|All Files|*.*||", "*.dds");
+    return strPath.empty() || !CheckImageFile(strPath, nLocal == IDYES) ? ImageFile() : ImageFile{strPath, nLocal == IDYES};
 }
 
 // Commands

@@ -57,7 +57,12 @@ public:
     const CString& GetFile() const { return m_strFile; }   // of the layout; "*.uit": it has none yet
     /// Asks for a file; empty: cancelled.
     static CString ShowFileDialog(bool bOpen, const char* szTitle, const char* szFilter, const char* szFileName);
-    static CString ChooseImageFile();
+    struct ImageFile
+    {
+        CString strPath;   // empty: cancelled, or the user was told why it cannot be shown
+        bool bLocal;       // each language has its own
+    };
+    static ImageFile ChooseImageFile();
 
     // Editing
     /// Asks for the class name and makes a window there, which is selected; false: nothing was made.

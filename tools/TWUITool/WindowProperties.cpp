@@ -690,13 +690,10 @@ private:
 
     void ChooseFile()
     {
-        const int nLocal = AfxGetMainWnd()->MessageBox("Is this Texture the Texture it uses from the local?", "Warning!!",
-                                                       MB_YESNOCANCEL | MB_ICONQUESTION);
-        const CString strFile = nLocal == IDCANCEL ? CString() : CTwUiToolDoc::ChooseImageFile();
-        if (strFile.empty())
+        const CTwUiToolDoc::ImageFile file = CTwUiToolDoc::ChooseImageFile();
+        if (file.strPath.empty())
             return;
-        if (static_cast<TwUiImageCtrl&>(GetWindow()).LoadImage(strFile.c_str(), nLocal == IDYES) == -1)
-            return ShowWarning("The " + strFile + " there is a problem to the file which is.");
+        static_cast<TwUiImageCtrl&>(GetWindow()).LoadImage(file.strPath.c_str(), file.bLocal);
         OnWindowChanged();
     }
 

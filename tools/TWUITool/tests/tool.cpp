@@ -5,11 +5,13 @@
 #include "SceneListView.h"
 #include "TextTableSet.h"
 #include "TwUiFontAttrManager.h"
+#include "TwUiImageCtrl.h"
 #include "TwUiSystem.h"
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
 #include "resource.h"
 #include "testing/toolfixture.h"
+#include "twkernel.h"
 #include "wholesaves.h"
 
 /// The tool in a start folder with the interface of the starter data.
@@ -627,6 +629,56 @@ TEST_F(UiTool, PicturesShowAsTheyAreNow)
             Start();
         },
         change, open);
+}
+
+TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
+{
+    constexpr UINT nImageMode = 13, nFileName = 39;
+    Start();
+    GuiProgram& program = *m_pProgram;
+    for (const auto& [szFolder, szPicture, szName] : {std::tuple("A", "MenuPage.dds", "Logo.dds"),
+                                                      {"B", "TestInterface.dds", "Logo.dds"},
+                                                      {"B", "TestInterface.dds", "MenuPage.dds"}}) {
+        std::filesystem::create_directory(ToLinuxPath((GetPath("Interface\\") + szFolder).c_str()));
+        WriteBytes(GetPath("Interface\\") + szFolder + '\\' + szName, ReadBytes(GetPath("Interface\\") + szPicture));
+    }
+    const auto choose = [&](const char* szFile) {
+        program.Answer(IDNO);   // the same picture in all languages
+        program.ChooseFile(GetPath(szFile).c_str());
+        program.Run([&] { static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(nFileName)->OnInplaceButtonDown(); });
+        return program.Boxes().size() - 1;   // beside that question
+    };
+    const auto isShown = [&](int nWidth) {
+        return program.Run([=] {
+            const auto* pImage = static_cast<const TwUiImageCtrl*>(TwUiSystem::GetInstance()->m_windows.at(0)->m_children.at(0));
+            return Kernel().GetTextureInfo(pImage->m_nTexture).nWidth == nWidth;
+        });
+    };
+    const struct
+    {
+        const char *szLayout, *szPicture;
+        int nWidth;
+    } layouts[] = {{"Menu\\A.uit", "Interface\\A\\Logo.dds", 1024}, {"Menu\\B.uit", "Interface\\B\\Logo.dds", 512}};
+    for (const auto& layout : layouts) {
+        program.Command(ID_FILE_NEW);
+        MakeWindow(1, "Camp", {50, 40});
+        MakeWindow(5, "Logo", {60, 60});
+        program.Run([&] { static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(nImageMode)->OnValueChanged("File"); });
+        EXPECT_EQ(choose("Interface\\B\\MenuPage.dds"), 1u);   // the name of a page
+        EXPECT_EQ(GetProperty("Filename"), "");
+        EXPECT_EQ(choose(layout.szPicture), 0u);
+        program.ChooseFile(GetPath(layout.szLayout).c_str());
+        program.Command(ID_FILE_SAVE);
+    }
+    for (const auto& layout : layouts) {
+        Open(layout.szLayout);
+        EXPECT_TRUE(isShown(layout.nWidth)) << layout.szLayout;
+    }
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    Select({"IM_Logo_1"});
+    program.Command(ID_EDIT_COPY);
+    Open(layouts[0].szLayout);   // while the clipboard has the other picture
+    EXPECT_EQ(program.Boxes().size(), 1u);
 }
 
 TEST_F(UiTool, OpeningAndClosingChangesNoFile)
