@@ -212,8 +212,8 @@ void CTwUiToolDoc::PasteClipboard()
         pCopy->m_nY += nShift;
         int x = pCopy->m_nX, y = pCopy->m_nY;
         if (pLayer) {
-            x = pLayer->m_nX + (x > pLayer->m_nWidth ? 0 : x);
-            y = pLayer->m_nY + (y > pLayer->m_nHeight ? 0 : y);
+            x = pLayer->m_nX + (x < 0 || x > pLayer->m_nWidth ? 0 : x);
+            y = pLayer->m_nY + (y < 0 || y > pLayer->m_nHeight ? 0 : y);
         }
         TwUiWindow* pWindow = CreateWindowOfType(pCopy->m_nType, szName, x, y, pLayer);
         if (!pWindow) {
