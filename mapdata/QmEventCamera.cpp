@@ -6,6 +6,7 @@
 #include "wintime.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -164,7 +165,7 @@ int CQmEventCamera::Play(int nSequence)
     m_nCurStatus = m_nCount = 0;
     m_bPlaying = true;
     const EventCamStatus& first = GetSequence(nSequence).front();
-    Place(first.vEye, GetView(first));
+    Place(first.vEye, GetView(first), first.vTop);
     m_Output = m_Frame;
     return 1;
 }
@@ -198,11 +199,12 @@ D3DXVECTOR3 CQmEventCamera::GetView(const EventCamStatus& status) const
     return hero + status.vView - status.vEye;
 }
 
-void CQmEventCamera::Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view)
+void CQmEventCamera::Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top)
 {
+    constexpr float fUpright = 0.001f;
     const D3DXVECTOR3 up(0, 1, 0);
     m_Frame.SetPosition(eye.x, eye.y, eye.z);
-    m_Frame.LookAt(eye + view, &up);
+    m_Frame.LookAt(eye + view, std::hypot(view.x, view.z) > std::abs(view.y) * fUpright ? &up : &top);
 }
 
 void CQmEventCamera::SetSway(float fSway)
@@ -233,14 +235,17 @@ void CQmEventCamera::Step()
     if (m_pTarget)
         m_pTarget->SetFieldOfView(status.fFOV);
     SetSway(status.fSway);
-    D3DXVECTOR3 eye = status.vEye, view = GetView(status);
+    D3DXVECTOR3 eye = status.vEye, view = GetView(status), top = status.vTop;
     if (m_nCurStatus < nLast) {
         const EventCamStatus& next = sequence[m_nCurStatus + 1];
         const float fShare = GetShare(status.nEasing, m_nCount, status.nDuration);
         eye += (next.vEye - eye) * fShare;
         view += (GetView(next) - view) * fShare;
+        top += (next.vTop - top) * fShare;
+        if (D3DXVec3Length(&top) < 0.01f)   // halfway between opposite ones
+            top = next.vTop;
     }
-    Place(eye, view);
+    Place(eye, view, top);
     ++m_nCount;
 }
 

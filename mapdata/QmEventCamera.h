@@ -15,6 +15,7 @@ struct EventCamStatus
     int nDOF = 0;
     int nEasing = 0;                    // 0 even, 1 ease in, 2 ease out, 3 cut
     D3DXVECTOR3 vStoredView{0, 0, 0};   // for editors; not saved
+    D3DXVECTOR3 vTop{0, 0, 1};          // of the picture, when it looks straight up or down; not saved
 };
 
 /// Plays numbered camera moves, and shakes the picture.
@@ -78,7 +79,7 @@ private:
     using Sequence = std::vector<EventCamStatus>;
 
     void Step();
-    void Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view);
+    void Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top);
     D3DXVECTOR3 GetView(const EventCamStatus& status) const;
     void ProcessQuake();
     void ProcessSway();

@@ -161,6 +161,22 @@ TEST(EventCamera, MovesWithEachEasing)
     EXPECT_EQ(CQmEventCamera().Play(0), 0);
 }
 
+TEST(EventCamera, SeesWhatLiesStraightBelow)
+{
+    EventCamStatus first = Station(0, 4, 0), second = Station(100, 4, 0);
+    first.vView = second.vView = {0, -1, 0};
+    second.vTop = -first.vTop;
+    CQmEventCamera camera;
+    camera.SetSequence(0, {first, second});
+    camera.Play(0);
+    for (int i = 0; i < 4; ++i) {
+        const D3DXVECTOR4& right = camera.GetOutput().m_XVector;
+        EXPECT_NEAR(std::abs(right.x), 1, 0.001f) << i;
+        EXPECT_EQ(right.x > 0, i < 2) << i;
+        camera.Process();
+    }
+}
+
 TEST(EventCamera, LooksAtItsHero)
 {
     struct Hero : CQmEventCamera::Target

@@ -266,6 +266,7 @@ const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
         EventCamStatus& status = way.emplace_back();
         status.vEye = key.Frame.GetPosition();
         status.vView = {key.Frame.m_ZVector.x, key.Frame.m_ZVector.y, key.Frame.m_ZVector.z};
+        status.vTop = {key.Frame.m_YVector.x, key.Frame.m_YVector.y, key.Frame.m_YVector.z};
         status.nDuration = std::max(key.nDurationFrames, 0);
         status.fSway = m_bPlaying ? float(key.nSwayType) : 0;   // a still picture does not shake
         status.fRoll = key.fRollType;
