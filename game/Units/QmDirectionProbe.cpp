@@ -26,10 +26,17 @@ bool IsWalkable(const D3DXVECTOR3& v, int* pKind)
     return ::IsWalkable(BYTE(*pKind));
 }
 
-bool IsWalkable(const D3DXVECTOR3& v)
+/// false: two blocked cells touch at the corner between these two places, which nobody passes.
+bool IsCornerOpen(const D3DXVECTOR3& from, const D3DXVECTOR3& to, int* pKind)
 {
-    int nKind;
-    return IsWalkable(v, &nKind);
+    return IsWalkable({to.x, 0, from.z}, pKind) || IsWalkable({from.x, 0, to.z}, pKind);
+}
+
+/// Of the cell.
+D3DXVECTOR3 GetMiddle(const D3DXVECTOR3& v)
+{
+    const auto middle = [](float f) { return std::trunc(f / CELL_SIZE) * CELL_SIZE + CELL_SIZE / 2; };
+    return {middle(v.x), 0, middle(v.z)};
 }
 
 }
@@ -56,7 +63,7 @@ void CQmDirectionProbe::Steer()
 bool CQmDirectionProbe::Walk(D3DXVECTOR3 point)
 {
     for (m_nSteps = 1; m_nSteps <= MAX_STEPS; ++m_nSteps) {
-        if (!IsWalkable(point, &m_nBlocking))
+        if (!IsWalkable(point, &m_nBlocking) || !IsCornerOpen(point - m_vDirection * CELL_SIZE, point, &m_nBlocking))
             return false;
         const D3DXVECTOR3 way = point - m_vStart;
         if (way.x * way.x + way.z * way.z >= m_fReach * m_fReach * 0.999f)
@@ -70,8 +77,14 @@ D3DXVECTOR3 CQmDirectionProbe::GetDetour(int nDirection) const
 {
     const float fAngle = nDirection * D3DX_PI / 4, s = std::sin(fAngle), c = std::cos(fAngle), fDistance = m_nSteps * CELL_SIZE;
     const D3DXVECTOR3 turned(m_vDirection.x * c + m_vDirection.z * s, 0, m_vDirection.z * c - m_vDirection.x * s);
-    const auto middle = [](float f) { return std::trunc(f / CELL_SIZE) * CELL_SIZE + CELL_SIZE / 2; };
-    return D3DXVECTOR3(middle(m_vStart.x), 0, middle(m_vStart.z)) + turned * fDistance;
+    return GetMiddle(m_vStart) + turned * fDistance;
+}
+
+bool CQmDirectionProbe::IsOpenDetour(int nDirection) const
+{
+    const D3DXVECTOR3 point = GetDetour(nDirection), here = GetMiddle(m_vStart);
+    int nKind;
+    return IsWalkable(point, &nKind) && IsCornerOpen(here, here + GroundDirection(point - here) * CELL_SIZE, &nKind);
 }
 
 const int* CQmDirectionProbe::ChooseOrder() const
@@ -87,7 +100,7 @@ const int* CQmDirectionProbe::ChooseOrder() const
     for (const int nDirection : ALTERNATING) {
         const D3DXVECTOR3 point = GetDetour(nDirection);
         const float dx = point.x - pTroop->m_Pos.x, dz = point.z - pTroop->m_Pos.z, fDistance = dx * dx + dz * dz;
-        if (IsWalkable(point) && (nBest == 0 || fDistance < fBestDistance)) {
+        if (IsOpenDetour(nDirection) && (nBest == 0 || fDistance < fBestDistance)) {
             nBest = nDirection;
             fBestDistance = fDistance;
         }
@@ -105,7 +118,7 @@ bool CQmDirectionProbe::Probe(const D3DXVECTOR3& start, const D3DXVECTOR3& direc
         return false;
     }
     const int* pOrder = ChooseOrder();
-    const int* pFound = std::find_if(pOrder, pOrder + DIRECTIONS, [this](int nDirection) { return IsWalkable(GetDetour(nDirection)); });
+    const int* pFound = std::find_if(pOrder, pOrder + DIRECTIONS, [this](int nDirection) { return IsOpenDetour(nDirection); });
     if (pFound == pOrder + DIRECTIONS) {
         m_vDetour = start;
         m_nTurn = NONE;

@@ -16,6 +16,7 @@ private:
     bool Probe(const D3DXVECTOR3& start, const D3DXVECTOR3& direction);   // true: blocked, and there is a detour
     bool Walk(D3DXVECTOR3 point);
     D3DXVECTOR3 GetDetour(int nDirection) const;
+    bool IsOpenDetour(int nDirection) const;
     const int* ChooseOrder() const;
 
     enum Turn

@@ -466,6 +466,23 @@ TEST_F(Troops, RunAfterTheirTroopWithoutALeap)
     }
 }
 
+/// They used to run on the spot towards the gap between the two.
+TEST_F(Troops, GoRoundRocksThatTouchAtACorner)
+{
+    for (const auto& [x, z] : {std::pair(129, 31), std::pair(130, 30)})
+        m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    TWMapTroop& scout = AddTroop("Scout", SPEARMAN, FRIENDS, 13300, 3300);
+    scout.nColumns = scout.nRows = 1;
+    Start();
+    CQmGameObject& man = *ToUnit(Troop("Scout").GetUnit(0));
+    CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
+    man.m_Cross.SetPosition(13065, 0, 3143);
+    man.PlaceOnWorld(13065, 3143);
+    Troop("Scout").m_Pos = {11800, 0, 1900};
+    Run(60 * 5);
+    EXPECT_LT(man.m_Cross.m_Position.x, 12600);
+}
+
 TEST_F(Troops, LeaveWhenNoUnitLives)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
