@@ -78,6 +78,13 @@ void ToggleFreeCamera()
     CQmInput::GetInstance()->SetGameInput(!pCamera->IsFreeCam());
 }
 
+/// A page over the battle would wait for it in vain, and who wants to leave one doesn't want to fly.
+void PressFreeCameraKey()
+{
+    if (IsFreeCamera() || CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID() == -1)
+        ToggleFreeCamera();
+}
+
 void StepGameState()
 {
     const bool bPause = World().m_bPause = World().m_bPauseWanted;

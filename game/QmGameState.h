@@ -24,3 +24,4 @@ bool IsPaused();
 bool IsStageStill();   // also while the camera is free
 void ReleaseStage();
 void ToggleFreeCamera();
+void PressFreeCameraKey();

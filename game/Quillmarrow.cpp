@@ -30,7 +30,7 @@ bool AboutDlgProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM)
 void OnKeyDown(int nKey)
 {
     if (nKey == VK_ESCAPE)
-        ToggleFreeCamera();
+        PressFreeCameraKey();
     else if (nKey == VK_UP || nKey == VK_DOWN)
         CTwDebugConsole::GetInstance()->Scroll(nKey == VK_UP ? 1 : -1);
 }

@@ -112,6 +112,31 @@ TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }
 
+TEST_F(Menus, TheCameraStaysBelowPagesOverTheBattle)
+{
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
+    const auto isStill = [] {
+        const int nBefore = GetFrameCount();
+        Step(3);
+        return GetFrameCount() == nBefore;
+    };
+    PressFreeCameraKey();
+    EXPECT_TRUE(isStill());
+    PressFreeCameraKey();
+    EXPECT_FALSE(isStill());
+    Go({{'R', 1, SCREEN_PAUSE}});
+    PressFreeCameraKey();
+    Go({{'R', 1, NONE}});
+    EXPECT_FALSE(isStill()) << "after the pause";
+    CQmWorld::GetInstance()->m_nMissionResult = 1;
+    Step(5);
+    ASSERT_EQ(GetScreen(), SCREEN_GAME_OVER);
+    PressFreeCameraKey();
+    Step(125);
+    EXPECT_EQ(GetScreen(), SCREEN_DEBUG);
+}
+
 TEST_F(Menus, ADefeatShowsItsBattleUntilTheFirstScreenOpens)
 {
     constexpr int nWidth = 160, nHeight = 90;
