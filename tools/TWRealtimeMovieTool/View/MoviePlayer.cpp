@@ -255,7 +255,7 @@ const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
     const int nFrame = GetCameraFrame(*pEvent, m_nFrame);
     if (!camera.BoneFile.IsEmpty()) {
         camera.GetBoneCameraMatrix(&view.GetMatrix(), nFrame);
-        fFieldOfView = camera.fFieldOfView > 0 ? camera.fFieldOfView : m_Doc.m_Scene.GetDefaultFieldOfView();
+        fFieldOfView = CMovieScene::IsFieldOfView(camera.fFieldOfView) ? camera.fFieldOfView : m_Doc.m_Scene.GetDefaultFieldOfView();
         return camera.HasBoneCamera() || camera.GetKeyCount() > 0 ? &camera : nullptr;   // else it never got a place
     }
     std::vector<EventCamStatus> way;
@@ -272,7 +272,7 @@ const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
         status.fRoll = key.fRollType;
         status.nEasing = key.nMoveType;
         if (i == 0 || nLength <= nFrame)
-            fFieldOfView = key.fFieldOfView < 0 ? fUsualView : key.fFieldOfView;
+            fFieldOfView = CMovieScene::IsFieldOfView(key.fFieldOfView) ? key.fFieldOfView : fUsualView;
         if (i + 1 < camera.GetKeyCount())
             nLength += status.nDuration;
     }

@@ -113,7 +113,7 @@ float CMovieScene::GetFieldOfView() const { return GetCamera() ? GetCamera()->Ge
 
 void CMovieScene::SetFieldOfView(float fRadians)
 {
-    if (GetCamera() && fRadians > 0)
+    if (GetCamera() && IsFieldOfView(fRadians))
         GetCamera()->SetFOVLogic(fRadians);
 }
 

@@ -36,6 +36,8 @@ public:
     CTwCamera* GetCamera() const;   // null without a device
     float GetFieldOfView() const;
     void SetFieldOfView(float fRadians);   // -1: as it is
+    /// false: no camera sees so much.
+    static bool IsFieldOfView(float fRadians) { return fRadians > 0 && fRadians < D3DX_PI; }
     float GetDefaultFieldOfView() const { return m_fDefaultFOV; }
     float GetCameraSpeed() const;   // world units for a tenth of a pixel
     void ApplyView();               // fog, planes, light and physics, after a change of what is shown

@@ -469,6 +469,10 @@ TEST_F(MovieEdits, BoxesMarkerAndCameraAreSeen)
         EXPECT_NEAR(Kernel().GetObject(record.GetHandle())->GetObjectMatrix()->_41, 4500, 15);
         EXPECT_EQ(record.Frame.m_Position.x, 4000) << "which is saved";
         EXPECT_EQ(Doc().m_Scene.m_View.Frame.m_Position.z, 0);
+        Doc().ApplyProperty({ENTITY_CAMERA_KEY, camera.strName}, PROPERTY_KEY_FOV, "60");   // which are no radians
+        Doc().m_Bridge.m_bCameraView = true;
+        work.SeekToCursor(0);
+        EXPECT_FLOAT_EQ(Doc().m_Scene.GetFieldOfView(), 0.8f);
     });
 }
 
