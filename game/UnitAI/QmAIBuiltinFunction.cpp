@@ -152,16 +152,19 @@ class BattleMelee : public CQmAIBuiltinFunction
         const int nCrowd = Argument(CROWD_LIMIT);
         const CQmGameObject* pNearest = nullptr;
         float fNearest = 0;
-        constexpr int nMostTries = 4;   // of ways to enemies behind a wall
+        constexpr int nMostTries = 4;   // of ways round a wall
         int nUnreachable = 0;
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
             if (!IsEnemy(subject, unit) || !unit.m_bEnable || unit.IsDead())
                 continue;
             const float fDistance = GetGroundDistance(subject.m_Cross.GetPosition(), unit.m_Cross.GetPosition());
-            if ((pNearest && fDistance >= fNearest) || GetEngagedCount(hUnit) >= nCrowd || nUnreachable >= nMostTries)
+            if ((pNearest && fDistance >= fNearest) || GetEngagedCount(hUnit) >= nCrowd)
                 continue;
-            if (fDistance > Argument(ATTACK_DISTANCE) && !CQmWorld::GetInstance()->HasShortWay(GetPlace(subject), GetPlace(unit))) {
+            const vector2 here = GetPlace(subject), there = GetPlace(unit);
+            const CQmWorld& world = *CQmWorld::GetInstance();
+            if (fDistance > Argument(ATTACK_DISTANCE) && !world.IsWayFree(here, there) &&
+                (nUnreachable >= nMostTries || !world.HasShortWay(here, there))) {
                 ++nUnreachable;
                 continue;
             }

@@ -338,6 +338,27 @@ TEST_F(Throng, ArchersShootAtRidersAndNotAtTheHorsesOfTheFallen)
     EXPECT_LT(riders.GetTotalHP(), nHP);
 }
 
+/// Those behind the wall are looked at first, and nobody gets to them.
+TEST_F(Throng, MenSeeTheEnemyOnTheirSideOfAWall)
+{
+    for (int x = 10; x < 230; ++x)
+        m_Map.m_vecAttrCell[size_t(80) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    TWMapTroop& behind = AddTroop("Behind", RAIDER, ENEMIES, 7950, 7990);
+    behind.nColumns = 8;
+    behind.nRows = 1;
+    behind.nSpacing = 1;
+    for (const auto& [szTroop, nSide, z] : {std::tuple("Guard", FRIENDS, 8300.0f), std::tuple("Intruder", ENEMIES, 8650.0f)}) {
+        TWMapTroop& single = AddTroop(szTroop, SPEARMAN, nSide, 8000, z);
+        single.nColumns = single.nRows = 1;
+        single.nTotalHP = 100000;
+    }
+    Start();
+    const CQmGameObject& guard = *ToUnit(Troop("Guard").GetUnit(0));
+    CQmCameraObject::GetCamera(0)->SetTarget(guard.GetHandle());
+    Run(180);
+    EXPECT_EQ(ToUnitAI(guard.GetAIObject())->GetMemory().Get(0), Troop("Intruder").GetUnit(0));
+}
+
 TEST_F(Throng, TheDeadEngageNobody)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
