@@ -1,5 +1,6 @@
 #include "twrealmoviecam.h"
 #include <algorithm>
+#include <cmath>
 #include "3ddevice.h"
 #include "twfolder.h"
 #include "twkernel.h"
@@ -12,8 +13,15 @@ RMVertex MakeVertex(const D3DXVECTOR3& position, DWORD nColor) { return {positio
 
 D3DXVECTOR3 Axis(const D3DXVECTOR4& row) { return {row.x, row.y, row.z}; }
 
-/// The middle between two numbers, rounded down also below 0.
-int Middle(int a, int b) { return int((static_cast<long long>(a) + b) >> 1); }
+/// The angle halfway between two, on the shorter way; rounded down also below 0.
+int Middle(int a, int b)
+{
+    constexpr long long nTurn = 1024;
+    long long nWay = static_cast<long long>(b) - a;
+    if (std::abs(nWay) > nTurn / 2)
+        nWay -= std::llround(double(nWay) / nTurn) * nTurn;
+    return int(a + (nWay >> 1));
+}
 
 constexpr int KEY_RECORD_VERSION = 100;
 

@@ -690,6 +690,11 @@ TEST_F(RealMovie, CamerasKeepTheirKeysTogether)
     EXPECT_EQ(camera.DeleteKey(0), 4);
     EXPECT_EQ(camera.Frame.m_Position.x, 50);
     EXPECT_EQ(camera.DeleteKey(9), -1);
+    camera.GetKey(0)->nYaw = 500;
+    camera.GetKey(1)->nYaw = -500;
+    ASSERT_TRUE(camera.InsertKey(1));
+    EXPECT_NEAR(camera.GetKey(1)->Frame.m_ZVector.z, -1, 0.001f) << "both look back";
+    camera.DeleteKey(1);
 
     CRMEffect& cut = AddEvent("Cut", RM_EVENT_USE_CAMERA, 0, 5);
     Movie().ExecuteCommand(RM_CMD_SET_EFFECT, Param(RMT_EFFECT_TARGET, "Cut"), ToValue("Way"));
