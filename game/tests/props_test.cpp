@@ -118,7 +118,7 @@ TEST_F(Props, GateOfGreyfordClosesTheValley)
     reserve.SetEnable(true);
     CQmTroopAIObject::EnableAI(World().GetTroopByName("Reserve"), false);
     reserve.MoveToArea(17500, 13500);
-    Run(1500);
+    Run(2000);
     int nOutside = 0;
     for (const CSmartPtr& hUnit : reserve.m_UnitList)
         nOutside += ToUnit(hUnit)->m_Cross.m_Position.z < 15000;

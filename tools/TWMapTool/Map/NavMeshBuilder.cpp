@@ -49,7 +49,7 @@ private:
     std::vector<int> m_Values;
 };
 
-/// Blocks every way that is one square wide, and what becomes so narrow by that.
+/// Blocks every way that is one square wide, and what becomes so narrow by that. Marked regions are ways however narrow they are.
 void CloseGaps(SquareGrid& grid)
 {
     const auto isBlocked = [&](int x, int z) { return grid.Get(x, z) == BLOCKED; };
@@ -59,7 +59,7 @@ void CloseGaps(SquareGrid& grid)
         const auto [x, z] = waiting.back();
         waiting.pop_back();
         const bool bNarrow = (isBlocked(x - 1, z) && isBlocked(x + 1, z)) || (isBlocked(x, z - 1) && isBlocked(x, z + 1));
-        if (isBlocked(x, z) || !bNarrow)
+        if (grid.Get(x, z) != OPEN || !bNarrow)
             continue;
         grid.Set(x, z, BLOCKED);
         for (const POINT side : SIDES)

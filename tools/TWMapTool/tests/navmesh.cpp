@@ -1,9 +1,13 @@
 #include "AttributeGrid.h"
 #include "NavMeshBuilder.h"
+#include "TWFileManager.h"
+#include "TWMapTypes.h"
+#include "navigationmesh.h"
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 #include <map>
+#include <set>
 
 // Pictures of the ground: a character for each 4 x 4 cells, "#" blocked, "R" region, "." open. The first line is z = 0.
 
@@ -140,4 +144,69 @@ TEST(AttributeGrid, FillsRoundCornersButNotThroughWalls)
     grid.FillRegion(1, 1, CELL_BLOCKED, step);
     for (int i = 0; i < 36; ++i)
         EXPECT_EQ(grid.m_Cells[size_t(i)], ground[i / 6][i % 6] == ' ' ? CELL_UNPAINTED : CELL_BLOCKED) << i % 6 << ", " << i / 6;
+}
+
+/// Whether troops find a way from one place to the other when all passages are open, or closed.
+static bool HasWay(const NavigationMesh& mesh, const vector3& from, const vector3& to, bool bOpen)
+{
+    NavigationCell *pFrom = nullptr, *pTo = nullptr;
+    mesh.SnapToMesh(from, &pFrom);
+    mesh.SnapToMesh(to, &pTo);
+    std::set<const NavigationCell*> seen = {pFrom};
+    std::vector<const NavigationCell*> waiting = {pFrom};
+    while (!waiting.empty()) {
+        const NavigationCell* pCell = waiting.back();
+        waiting.pop_back();
+        for (const NavigationCell* pNext : pCell->m_pLink)
+            if (pNext && (bOpen || !pNext->m_bArea) && seen.insert(pNext).second)
+                waiting.push_back(pNext);
+    }
+    return seen.contains(pTo);
+}
+
+TEST(NavMesh, LeadsThroughGatesAndOverBridgesWhereverTheyStand)
+{
+    constexpr int nMapCells = 32;
+    constexpr float fMiddle = nMapCells * MAP_CELL_SIZE / 2, fAway = 2500;
+    TWPropAttrFile file;
+    ASSERT_TRUE(file.Read(RUN_DIR "/data/prop/PropAttr.twattr"));
+    for (TWPropAttrRecord& record : file.m_vecRecord) {
+        const bool bBridge = record.nType == PROP_TYPE_BRIDGE;
+        if (!bBridge && record.nType != PROP_TYPE_GATE)
+            continue;
+        const float fHalfWall = bBridge ? 900 : 71, fHalfGap = bBridge ? 0 : 450;   // a river, or a palisade up to the gate
+        for (BYTE& nCell : record.vecCell)
+            nCell += nCell != 0;   // as the tool takes them
+        for (int i = 0; i < 8 * 16; ++i) {
+            TWMapProp prop;
+            prop.dwTransform |= DWORD(i / 16 * 16) << 24;
+            prop.x = fMiddle + 50 + float(i % 4) * ATTRIBUTE_CELL_SIZE;
+            prop.z = fMiddle + 50 + float(i / 4 % 4) * ATTRIBUTE_CELL_SIZE;
+            prop.nHalfX = short(prop.x / ATTRIBUTE_CELL_SIZE);
+            prop.nHalfZ = short(prop.z / ATTRIBUTE_CELL_SIZE);
+            CTwAttributeGrid grid;
+            CTwAttributeGrid::Step step;
+            grid.Create(nMapCells, nMapCells);
+            grid.StampFootprint({&record, &prop}, step);
+            const CTwCross frame = GetPropFrame(prop);
+            for (int n = 0; n < int(grid.m_Cells.size()); ++n) {
+                const float dx = (float(n % grid.m_nWidth) + 0.5f) * ATTRIBUTE_CELL_SIZE - prop.x;
+                const float dz = (float(n / grid.m_nWidth) + 0.5f) * ATTRIBUTE_CELL_SIZE - prop.z;
+                if (grid.m_Cells[size_t(n)] == CELL_UNPAINTED && std::abs(dx * frame.m_ZVector.x + dz * frame.m_ZVector.z) < fHalfWall &&
+                    std::abs(dx * frame.m_XVector.x + dz * frame.m_XVector.z) > fHalfGap)
+                    grid.m_Cells[size_t(n)] = CELL_BLOCKED;
+            }
+            const TwNavMesh built = BuildNavigationMesh(grid.m_nWidth, grid.m_nHeight, grid.m_Cells);
+            TWFileManager map;
+            map.SetPathFindData(int(built.Vertices.size() / 3), int(built.Faces.size()), built.Vertices.data(), built.Faces.data());
+            map.m_vecAreaList = built.Parts;
+            NavigationMesh mesh;
+            std::vector<NAV_EVENT_INFO> regions;
+            map.BuildNavigation(mesh, regions);
+            const vector3 from(prop.x + frame.m_ZVector.x * fAway, 0, prop.z + frame.m_ZVector.z * fAway);
+            const vector3 to(prop.x - frame.m_ZVector.x * fAway, 0, prop.z - frame.m_ZVector.z * fAway);
+            EXPECT_TRUE(HasWay(mesh, from, to, true)) << record.szName << ", turn " << i / 16 * 16 << ", place " << i % 16;
+            EXPECT_FALSE(HasWay(mesh, from, to, false)) << record.szName << ", turn " << i / 16 * 16 << ", place " << i % 16;
+        }
+    }
 }
