@@ -79,7 +79,7 @@ void CQmGateProp::OnArrival()
 // Traps
 
 CQmTrapProp::CQmTrapProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record)
-    : CQmMovingProp(nTypeIndex, type, record), m_nTeam(record.nParam[0]), m_nLookPhase(record.nID % LOOK_PERIOD)
+    : CQmMovingProp(nTypeIndex, type, record), m_nTeam(record.nParam[0]), m_nLookPhase(int(unsigned(record.nID) % LOOK_PERIOD))
 {}
 
 void CQmTrapProp::Process()

@@ -198,9 +198,9 @@ TEST_F(Props, EachOfTwoGatesOpensThePassageInWhichItStands)
     EXPECT_TRUE(isOpen(5500));
 }
 
-TEST_F(Props, TrapWithoutANameSprings)
+TEST_F(Props, TrapWithoutANameOrNumberSprings)
 {
-    AddProp(SPIKE_TRAP, "", 5000, 5000);
+    AddProp(SPIKE_TRAP, "", 5000, 5000).nID = -1;   // as the map tool places it
     AddTroop("Raiders", RAIDER, ENEMIES, 5000, 5000);
     Start();
     Troop("Raiders").SetEnable(false);
