@@ -365,8 +365,8 @@ void CQmTroopManager::SetPlayerHero(const CSmartPtr& hHero, int nPlayer)
 void CQmTroopManager::CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp)
 {
     constexpr int nCrewHP = 500, nCrewTeam = 1, nCrewSide = 1;
-    const int nCrew = pProp->m_pNamedData ? pProp->m_pNamedData->nParam1 : -1;
-    if (!CQmUnitTable::GetInstance()->GetUnit(nCrew))
+    const int nCrew = pProp->m_pNamedData ? pProp->m_pNamedData->nParam1 : 0;
+    if (nCrew == 0 || !CQmUnitTable::GetInstance()->GetUnit(nCrew))   // 0: the map sets none
         return;
     TwAssert(pProp->GetBookingCount() > 0, "nBookingCnt > 0");
     auto* pTroop = new CQmPropTroopObject;

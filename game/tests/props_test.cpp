@@ -27,7 +27,8 @@ protected:
         SPIKE_TRAP,
         CRATE,
         BOULDER = 17,
-        BRIDGE
+        BRIDGE,
+        WATCHTOWER = 20
     };
 
     static CQmWorld& World() { return *CQmWorld::GetInstance(); }
@@ -196,6 +197,20 @@ TEST_F(Props, EachOfTwoGatesOpensThePassageInWhichItStands)
     open("West");
     Run(90);
     EXPECT_TRUE(isOpen(5500));
+}
+
+TEST_F(Props, TowerHasTheCrewThatItsSettingNames)
+{
+    AddProp(WATCHTOWER, "Empty", 5000, 5000);
+    AddProp(WATCHTOWER, "Manned", 8000, 8000).nParam[0] = SLINGER;
+    Start();
+    const auto countUnits = [](float x, float z) {
+        std::vector<CSmartPtr> units;
+        World().GetUnitsInRange({x, 0, z}, 500, units);
+        return units.size();
+    };
+    EXPECT_EQ(countUnits(5000, 5000), 0u);
+    EXPECT_EQ(countUnits(8000, 8000), 4u);
 }
 
 TEST_F(Props, TrapWithoutANameOrNumberSprings)
