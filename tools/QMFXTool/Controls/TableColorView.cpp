@@ -72,7 +72,7 @@ void CTableColorView::SetMargins(int nLeft, int nTop)
 void CTableColorView::SetCurrentColor(COLORREF nColor)
 {
     m_nCurrentColor = nColor;
-    if (m_nSelected == -1)
+    if (m_nSelected == -1 || m_Keys[m_nSelected]->m_nColor == nColor)   // the picker answers a click on a key with its colour
         return;
     m_Keys[m_nSelected]->m_nColor = nColor;
     OnKeyChanged(m_Keys[m_nSelected].get());

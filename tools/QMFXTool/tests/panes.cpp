@@ -52,13 +52,16 @@ TEST_F(EffectTool, KeysAreEditedWhereTheyAreShown)
     EXPECT_FLOAT_EQ(program.Run([] { return Table(0, FX_TABLE_ALPHA).GetKey(1)->m_fTime; }), 0.5f);
     EXPECT_FLOAT_EQ(program.Run([] { return Table(0, FX_TABLE_ALPHA).GetKey(1)->GetData()[0]; }), 0.5f);
 
-    // colour: the first key picked, then made red
+    // colour: the first key picked, which leaves it as it is, then made red
+    constexpr float fHalf = 0.5f;   // lies between the picker's steps
+    program.Run([=] { Table(0, FX_TABLE_COLOR).GetKey(0)->GetData()[0] = fHalf; });
     ClickRow(hTree, "fire/blaze.tpf 0/Color");
     const HWND hColors = GetControl(ID_PANE_TABLE_COLOR, IDC_COLOR_TABLE);
     auto* pColors = GetView<CTableColorView>(hColors);
     ASSERT_TRUE(pColors);
     const POINT color = Middle(program.Run([=] { return pColors->GetKeyRect(0); }));
     program.Click(hColors, color.x, color.y);
+    EXPECT_EQ(program.Run([] { return Table(0, FX_TABLE_COLOR).GetKey(0)->GetData()[0]; }), fHalf);
     constexpr UINT nIdcGreen = 1004;
     program.Click(program.Child(GetControl(ID_PANE_TABLE_COLOR, IDC_PICKER), nIdcGreen), 5, 5);
     program.Key(VK_HOME);
