@@ -214,11 +214,13 @@ void CControlTypeView::AddTexture()
     const CTwUiToolDoc::ImageFile file = CTwUiToolDoc::ChooseImageFile();
     if (file.strPath.empty())
         return;
-    if (g_UiUV.AddTexture(file.strPath.c_str(), file.bLocal) == -1)
-        return ShowWarning("The same Texture is becoming the Load already.");
+    g_UiUV.LoadMissingPictures();   // it may be one of them
+    const bool bAdded = g_UiUV.AddTexture(file.strPath.c_str(), file.bLocal) != -1;
     CMainFrame::SendToPane(ID_PANE_TEXTURE_LIST, UWM_REFRESH_TEXTURE_LIST);
     CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST);
     CTwUiToolView::Redraw();
+    if (!bAdded)
+        ShowWarning("The same Texture is becoming the Load already.");
 }
 
 void CControlTypeView::RunPendingAction()

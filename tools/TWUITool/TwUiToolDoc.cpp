@@ -130,6 +130,7 @@ bool CTwUiToolDoc::OnNewDocument()
     ClearLayout();
     ClearHistory();
     Kernel().ReloadTextures();   // pictures show as they are now
+    g_UiUV.LoadMissingPictures();
     LoadClasses();
     CMainFrame::SendToPane(ID_PANE_OPERATION_TYPE, UWM_RESET_TOOLBOX);
     TakeSnapshot();
@@ -187,6 +188,7 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     ClearLayout();
     ClearHistory();              // it holds the old pictures, also against new ones of their names
     Kernel().ReloadTextures();   // pictures show as they are now
+    g_UiUV.LoadMissingPictures();
     LoadClasses(ReadLayout(szPath));
     TwUiSystem* pSystem = TwUiSystem::GetInstance();
     pSystem->LoadFile(szPath);

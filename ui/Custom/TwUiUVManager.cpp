@@ -22,6 +22,8 @@ void ReleasePage(int nTexture)
         Kernel().ReleaseTexture(nTexture);
 }
 
+int LoadPage(const char* szFile, bool bLocal) { return TwUiLoadPicture(bLocal ? MakeDataPath(szFile, true).c_str() : szFile); }
+
 /// Adds _1, _2 ... to a name that is taken.
 template <class IsTaken>
 std::string MakeFree(const std::string& name, IsTaken isTaken)
@@ -59,7 +61,7 @@ bool TwUiUVManager::ReadList(const std::string& path)
     grammar.AddPattern(nShortPage, "Set_Texture=%s\nSet_TexUnit=%d");   // the text names the file
     grammar.LoadFile(path.c_str(), path.substr(0, path.rfind('\\') + 1).c_str());
     const auto addPage = [&](const char* szFile, const char* szName, int nUnit, bool bLocal) {
-        const int nTexture = TwUiLoadPicture(bLocal ? MakeDataPath(szFile, true).c_str() : szFile);
+        const int nTexture = LoadPage(szFile, bLocal);
         m_Pages.push_back({nTexture, szFile, szName, std::clamp(nUnit, 0, MAX_UNIT), bLocal, {}});
         m_nSelectedUV = -1;
         m_nCurTexture = nTexture;
@@ -83,6 +85,17 @@ bool TwUiUVManager::ReadList(const std::string& path)
         }
     }
     return true;
+}
+
+void TwUiUVManager::LoadMissingPictures()
+{
+    for (Page& page : m_Pages) {
+        if (page.nTexture != -1)
+            continue;
+        page.nTexture = LoadPage(page.FileName.c_str(), page.bLocal);
+        for (TwUiUV& uv : page.UVs)
+            uv.nTexture = page.nTexture;
+    }
 }
 
 std::string TwUiUVManager::FormatList() const

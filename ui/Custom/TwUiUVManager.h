@@ -26,6 +26,8 @@ public:
     bool Load();
     bool Save();    // with the header TwUiUVID.h
     void Clear();   // releases the textures; to be called while the kernel exists
+    /// Takes in pictures of the list that were missing when it was read.
+    void LoadMissingPictures();
 
     const TwUiUV* FindUV(int nID) const;   // null: unknown
     bool HasUV(int nID) const { return FindUV(nID) != nullptr; }

@@ -423,6 +423,11 @@ TEST_F(UiFiles, PicturesOfAPage)
     Replace("data/Menu/TwUiUVList.txt", "Set_Texture = \"missing.dds\" Set_TexUnit = 1 Set_Texture = \"page.dds\" Set_TexUnit = 2");
     EXPECT_TRUE(table.Load());
     EXPECT_EQ(table.GetTextureIDByIndex(0), nPage);   // the page that is there
+    Write("data/Interface/missing.dds", "");
+    EXPECT_EQ(table.GetTextureIDByIndex(1), -1);
+    table.LoadMissingPictures();
+    EXPECT_EQ(table.GetTextureIDByIndex(1), nPage);
+    EXPECT_EQ(table.AddTexture("Interface\\missing.dds", false), -1);
 }
 
 TEST_F(UiFiles, TextsOfThreeLanguages)
