@@ -81,7 +81,8 @@ void ToggleFreeCamera()
 /// A page over the battle would wait for it in vain, and who wants to leave one doesn't want to fly.
 void PressFreeCameraKey()
 {
-    if (IsFreeCamera() || CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID() == -1)
+    const bool bPage = World().m_bPauseWanted || CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID() != -1;
+    if (IsFreeCamera() || !bPage)
         ToggleFreeCamera();
 }
 
@@ -125,6 +126,8 @@ void StepGameState()
         }
         break;
     case GAME_STATE_RESULT:
+        if (IsFreeCamera())
+            ToggleFreeCamera();   // the notice lasts as long as the battle's clock says
         if (nResult == MISSION_WON || nResult == MISSION_LOST)
             Command(nResult == MISSION_WON ? MENU_CMD_STAGE_WON : MENU_CMD_STAGE_LOST);
         if (nResult != MISSION_RUNS)

@@ -130,6 +130,7 @@ TEST_F(Menus, TheCameraStaysBelowPagesOverTheBattle)
     Go({{'R', 1, NONE}});
     EXPECT_FALSE(isStill()) << "after the pause";
     CQmWorld::GetInstance()->m_nMissionResult = 1;
+    PressFreeCameraKey();   // before the notice is there
     Step(5);
     ASSERT_EQ(GetScreen(), SCREEN_GAME_OVER);
     PressFreeCameraKey();
