@@ -351,13 +351,14 @@ void CQmWorld::ForEachNavCell(int nEvent, Visit visit)
         visit(*m_pNavigationMesh->m_CellArray[event.nStartNavIndex + i]);
 }
 
+/// Nobody enters the region any more. Who is in it can leave.
 void CQmWorld::CloseNavEvent(int nEvent)
 {
+    ForEachNavCell(nEvent, [](NavigationCell& cell) { cell.m_bWalkable = false; });
     ForEachNavCell(nEvent, [](NavigationCell& cell) {
         for (NavigationCell* pNeighbour : cell.m_pLink)
-            if (pNeighbour)
+            if (pNeighbour && pNeighbour->m_bWalkable)
                 std::replace(std::begin(pNeighbour->m_pLink), std::end(pNeighbour->m_pLink), &cell, static_cast<NavigationCell*>(nullptr));
-        cell.m_bWalkable = false;
     });
 }
 

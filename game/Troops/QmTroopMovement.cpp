@@ -7,6 +7,7 @@
 #include "TWMapTypes.h"
 #include "twdiagnostics.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -128,7 +129,7 @@ void CQmTroopObject::PlanRoute(float* pX, float* pZ)
         return;
     *pX = goal.x;
     *pZ = goal.z;
-    if (!m_pNavMesh->FindPath(&m_Route, m_pNavCell, ToVector3(m_Pos), pGoalCell, goal))
+    if (!FindRoute(pGoalCell, goal))
         return;
 
     const auto& points = m_Route.m_WaypointList;
@@ -140,6 +141,28 @@ void CQmTroopObject::PlanRoute(float* pX, float* pZ)
             m_RoutePoints.push_back(LinePoint(points[i].vPoint));
     }
     m_vLastGoal = {*pX, *pZ};
+}
+
+/// From a passage whose gate has closed it leads out first, to a side from which there is a way.
+bool CQmTroopObject::FindRoute(NavigationCell* pGoalCell, const vector3& goal)
+{
+    const vector3 here = ToVector3(m_Pos);
+    if (!m_pNavCell || m_pNavCell->m_bWalkable)
+        return m_pNavMesh->FindPath(&m_Route, m_pNavCell, here, pGoalCell, goal);
+    std::vector<NavigationCell*> closed{m_pNavCell};
+    for (size_t i = 0; i < closed.size(); ++i)
+        for (int nEdge = 0; nEdge < 3; ++nEdge) {
+            NavigationCell* pNext = closed[i]->m_pLink[nEdge];
+            if (!pNext || std::find(closed.begin(), closed.end(), pNext) != closed.end())
+                continue;
+            if (!pNext->m_bWalkable) {
+                closed.push_back(pNext);
+            } else if (m_pNavMesh->FindPath(&m_Route, pNext, pNext->m_Center, pGoalCell, goal)) {
+                m_Route.m_WaypointList.insert(m_Route.m_WaypointList.begin(), {here, m_pNavCell});
+                return true;
+            }
+        }
+    return false;
 }
 
 /// The next order needs a route from where the troop is then, also to the same goal.

@@ -175,6 +175,7 @@ private:
     bool MoveTo(int nState, float x, float z);
     bool StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
     void PlanRoute(float* pX, float* pZ);
+    bool FindRoute(NavigationCell* pGoalCell, const vector3& goal);
     void LeaveRoute();
     size_t NextRoutePoint(size_t nPoint) const;
     int MoveStep(float x, float z, float fSpeed);

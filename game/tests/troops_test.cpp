@@ -483,6 +483,26 @@ TEST_F(Troops, GoRoundRocksThatTouchAtACorner)
     EXPECT_LT(man.m_Cross.m_Position.x, 12600);
 }
 
+TEST_F(Troops, ComeOutOfAGateThatClosesRoundThem)
+{
+    for (int x = 0; x < 24; ++x)
+        if (x != 5)
+            m_Walls.insert({x, 8});
+    m_Passages = {{5, 8}};
+    AddTroop("Company", SPEARMAN, FRIENDS, 5500, 8500);
+    for (const vector2& goal : {vector2(9500, 9500), vector2(2500, 7500), vector2(5700, 9900), vector2(5200, 5500)}) {
+        Start();
+        CQmWorld::GetInstance()->CloseNavEvent(0);
+        CQmTroopObject& company = Troop("Company");
+        company.MoveToPoint(goal.x, goal.y);
+        Run(600);
+        EXPECT_LT(company.GetDistance(goal), 20) << goal.x << ", " << goal.y;
+        company.MoveToPoint(5500, goal.y > 8500 ? 6500 : 10500);   // they don't get in again
+        Run(600);
+        EXPECT_EQ(company.m_Pos.z > 8500, goal.y > 8500);
+    }
+}
+
 TEST_F(Troops, LeaveWhenNoUnitLives)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
