@@ -239,7 +239,9 @@ bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)
 
 void CQmWorld::StampPropAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet)
 {
-    CQmPropManager::StampAttribute(pType, frame, bSet, m_pMap->m_nAttrWidth, m_pMap->m_nAttrHeight, m_pMap->m_vecAttrCell.data());
+    D3DXMATRIX pose = frame.GetMatrix();
+    RemoveScale(pose);   // the map marks as many cells for a prop of any size
+    CQmPropManager::StampAttribute(pType, pose, bSet, m_pMap->m_nAttrWidth, m_pMap->m_nAttrHeight, m_pMap->m_vecAttrCell.data());
 }
 
 // Places of the map

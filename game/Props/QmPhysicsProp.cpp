@@ -22,13 +22,6 @@ namespace {
 
 constexpr int LOOSE_UPDATES = 420;   // pieces have come down and slid to their places
 
-/// Units walk where a prop stood. The map blocks as many cells for a prop of any size.
-void OpenGround(const PROP_TYPE_DATA* pType, D3DXMATRIX pose)
-{
-    RemoveScale(pose);
-    CQmWorld::GetInstance()->StampPropAttribute(pType, pose, false);
-}
-
 }
 
 // What rolls
@@ -61,7 +54,7 @@ void CQmDynamicProp::Process()
     m_pActor->GetGlobalPosition(m_vPos);
     if (!m_bLeftItsPlace && std::hypot(m_vPos.x - m_Frame.m_Position.x, m_vPos.z - m_Frame.m_Position.z) > m_fRadius) {
         m_bLeftItsPlace = true;
-        OpenGround(GetTypeData(), m_Frame.GetMatrix());
+        CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), m_Frame, false);   // units walk where it stood
     }
     D3DXVECTOR3 speed;
     m_pActor->GetLinearVelocity(speed);
@@ -164,7 +157,7 @@ void CQmBreakableProp::Shatter()
     m_bBroken = true;
     m_nLooseUpdates = LOOSE_UPDATES;
     ReleaseActor();
-    OpenGround(GetTypeData(), m_Frame.GetMatrix());
+    CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), m_Frame, false);
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());
     auto* pPieces = ToKind<CTwClothObject>(Kernel().GetObject(m_nObjectIndex));

@@ -106,6 +106,20 @@ TEST_F(Props, GateOpensItsPassage)
     EXPECT_EQ(getPassage(), "..........");
 }
 
+TEST_F(Props, GateOfAnySizeOpensWhatTheMapMarks)
+{
+    AddProp(GATE, "Gate", 5550, 5550).dwTransform = 0x00141414;   // two thirds as large
+    for (int nRow = 55; nRow <= 57; ++nRow)
+        for (int nColumn = 52; nColumn <= 57; ++nColumn)
+            m_Map.m_vecAttrCell[size_t(nRow * m_Map.m_nAttrWidth + nColumn)] = GROUND_PASSAGE;
+    Start();
+    static_cast<CQmGateProp&>(*World().FindProp("Gate")).Open();
+    Run(90);
+    for (int nRow = 55; nRow <= 57; ++nRow)
+        for (int nColumn = 52; nColumn <= 57; ++nColumn)
+            EXPECT_EQ(World().GetAttributeAt(nColumn, nRow), GROUND_OPEN) << nColumn << ", " << nRow;
+}
+
 TEST_F(Props, GateOfGreyfordClosesTheValley)
 {
     StartGreyford();
