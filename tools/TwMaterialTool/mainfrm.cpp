@@ -382,8 +382,8 @@ void CMainFrame::OnNewFx()
         strName = GetFileNameFromPath(dialog.m_strText.c_str());
         if (strName.find('.') == CString::npos)
             strName += ".fx";
-        if (!Bridge().FindFx(strName.c_str()))
-            break;
+        if (!Bridge().FindFx(strName.c_str()) && !TwFileExists((Bridge().GetFxFolder() + strName).c_str()))
+            break;   // the list lacks files that came since the start
         AfxMessageBox("동일한 이름이 이미 존재합니다.", MB_ICONWARNING);
     } while (true);
     auto* pEditor = CTwFxRichEditView::GetInstance();

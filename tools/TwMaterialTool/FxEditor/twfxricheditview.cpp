@@ -54,8 +54,8 @@ void CTwFxRichEditView::OnInitialUpdate()
 bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
 {
     CString strText;
+    const CString strPath = Bridge().GetFxEntry(nIndex)->strPath;
     if (!bEmpty) {
-        const CString& strPath = Bridge().GetFxEntry(nIndex)->strPath;
         CFile file;
         if (!file.Open(strPath.c_str(), CFile::modeRead)) {
             Report("FX 파일을 읽는데 실패했습니다.", strPath);
@@ -63,8 +63,8 @@ bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
         }
         strText.resize(size_t(file.GetLength()));
         strText.resize(file.Read(strText.data(), UINT(strText.size())));
-        NoteFile(strPath.c_str());
     }
+    NoteFile(strPath.c_str(), !bEmpty);
     m_bLoading = true;
     SetWindowText(strText);
     GetRichEditCtrl().SetSel(0, 0);

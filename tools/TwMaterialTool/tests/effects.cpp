@@ -81,6 +81,28 @@ TEST_F(MaterialTool, NewEffectsMayStayEmptyForAWhile)
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
 
+TEST_F(MaterialTool, NewEffectsReplaceNoFileThatCameMeanwhile)
+{
+    Start();
+    const std::string text = "// made in another program\n";
+    for (const bool bBefore : {true, false}) {   // the name was chosen
+        const CString strName = bBefore ? "Early" : "Late", strPath = GetPath("Material\\") + strName + ".fx";
+        if (bBefore)
+            WriteBytes(strPath, text);
+        m_pProgram->Command(ID_NEW_FX);
+        m_pProgram->Type(strName.c_str());
+        m_pProgram->Key(VK_RETURN);
+        if (bBefore)
+            m_pProgram->Key(VK_ESCAPE);   // it asks for another name
+        else
+            WriteBytes(strPath, text);
+        m_pProgram->Command(ID_FILE_SAVE);
+        EXPECT_EQ(ReadBytes(strPath), text) << strName;
+        EXPECT_EQ(m_pProgram->Boxes().size(), 1u) << strName;
+    }
+    m_pProgram->Answer(IDNO);   // when it ends
+}
+
 TEST_F(MaterialTool, KeepsItsPanesWhereTheyWereLeft)
 {
     for (const bool bSecond : {false, true}) {
