@@ -95,10 +95,15 @@ bool CTwAni::WriteBones(CTwDataStream* pStream, const std::vector<const CTwAni*>
 {
     bool ok = true;
     for (int nBone = 0; nBone < sets[0]->GetBoneCount(); ++nBone) {
-        ok = ok && sets[0]->m_BoneList[nBone]->WriteHead(pStream);
-        for (const CTwAni* pSet : sets)
+        const CTwBone* pBone = sets[0]->m_BoneList[nBone];
+        ok = ok && pBone->WriteHead(pStream);
+        for (const CTwAni* pSet : sets) {
+            const CTwBone* pSame = pSet->GetBoneByName(pBone->GetName());
+            if (!pSame)   // another model's, whose bones have the same places
+                pSame = pSet->m_BoneList[nBone];
             for (int nAni = 0; nAni < pSet->GetAniCount(); ++nAni)
-                ok = ok && pSet->m_BoneList[nBone]->WriteTrack(pStream, nAni);
+                ok = ok && pSame->WriteTrack(pStream, nAni);
+        }
     }
     return ok;
 }

@@ -292,3 +292,32 @@ TEST(AniFiles, AreMergedBoneByBone)
     EXPECT_EQ(merged.LoadFile("merged.ta", false), 1);   // the old one stays
     EXPECT_EQ(merged.GetAniCount(), 2);
 }
+
+TEST(AniFiles, AreMergedByNameWhereBonesStandInAnotherOrder)
+{
+    EngineScene scene;
+    const auto save = [](const char* szFile, std::initializer_list<const char*> arms) {
+        auto root = std::make_unique<CTwBone>("Root", "Scene");
+        root->AddTrack();
+        for (const char* szArm : arms) {
+            auto arm = std::make_unique<CTwBone>(szArm, "Root");
+            CTwBoneKeyTrack* pTrack = arm->AddTrack();
+            for (int i = 0; i < int(strlen(szArm)); ++i)   // the number of its keys tells whose track it is
+                pTrack->AddRotationKey({i, {0, 0, 0, 1}});
+            root->AddChild(std::move(arm));
+        }
+        CTwAni ani;
+        ani.Build(std::move(root), {10}, false);
+        ASSERT_EQ(ani.Save(szFile), 1);
+    };
+    save("walk.ta", {"Left", "Right"});
+    save("run.ta", {"Right", "Left"});
+    save("other.ta", {"Hand", "Wings"});   // a model that has other names for them
+    const char* files[] = {"walk.ta", "run.ta", "other.ta"};
+    ASSERT_EQ(CTwAni::MergeFiles(files, 3, "merged.ta"), 1);
+    CTwAni merged;
+    ASSERT_EQ(merged.LoadFile("merged.ta", false), 1);
+    for (const char* szArm : {"Left", "Right"})
+        for (int nAni = 0; nAni < 3; ++nAni)
+            EXPECT_EQ(merged.GetBoneByName(szArm)->GetTrack(nAni)->GetRotationKeyCount(), int(strlen(szArm))) << szArm << nAni;
+}
