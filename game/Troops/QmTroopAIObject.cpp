@@ -171,7 +171,8 @@ void CQmTroopAIObject::SetAIPath(int nSlot, int nPathID)
 void CQmTroopAIObject::Process()
 {
     m_pTroop = ToTroop(m_hTroop);
-    if (!TwAssert(m_pTroop != nullptr, "CQmTroopAIObject::s_ObjectMng[i]->IsParentTroop()") || !m_bEnable || !m_pGroupData)
+    if (!TwAssert(m_pTroop != nullptr, "CQmTroopAIObject::s_ObjectMng[i]->IsParentTroop()") || !m_bEnable || !m_pGroupData ||
+        m_pTroop->IsEliminated())   // it would also keep its place behind a leader
         return;
     const char* szJumpLabel = nullptr;
     for (const TROOP_AI_COMMAND& command : m_pGroupData->commands) {
@@ -191,7 +192,10 @@ void CQmTroopAIObject::Process()
 const char* CQmTroopAIObject::CheckCondition(const TROOP_AI_COMMAND& command)
 {
     Arguments arguments(command);
-    const auto isNear = [&](const TROOP_AI_FILTERS& filters) { return bool(FindNearestTroop(arguments.Distance(), filters)); };
+    const auto isNear = [&](const TROOP_AI_FILTERS& filters) {   // the troop itself counts
+        World().GetTroopsInRange(m_pTroop->GetPositionXZ(), arguments.Distance(), m_FoundTroops);
+        return std::any_of(m_FoundTroops.begin(), m_FoundTroops.end(), [&](const CSmartPtr& h) { return Passes(*ToTroop(h), filters); });
+    };
     bool bHolds = false;
     switch (command.nCode) {
     case TAI_IF_HP: {
@@ -299,9 +303,15 @@ bool CQmTroopAIObject::Passes(const CQmTroopObject& candidate, const TROOP_AI_FI
     return true;
 }
 
-CSmartPtr CQmTroopAIObject::FindNearestTroop(float fRange, const TROOP_AI_FILTERS& filters)
+void CQmTroopAIObject::FindOthers(float fRange)
 {
     World().GetTroopsInRange(m_pTroop->GetPositionXZ(), fRange, m_FoundTroops);
+    std::erase(m_FoundTroops, m_hTroop);
+}
+
+CSmartPtr CQmTroopAIObject::FindNearestTroop(float fRange, const TROOP_AI_FILTERS& filters)
+{
+    FindOthers(fRange);
     std::erase_if(m_FoundTroops, [&](const CSmartPtr& hTroop) { return !Passes(*ToTroop(hTroop), filters); });
     const auto nearer = [&](const CSmartPtr& a, const CSmartPtr& b) {
         return m_pTroop->GetDistance(ToTroop(a)->GetPositionXZ()) < m_pTroop->GetDistance(ToTroop(b)->GetPositionXZ());
@@ -327,7 +337,7 @@ bool CQmTroopAIObject::CloseIn(Arguments& arguments)
     constexpr float fAtTarget = 1000;
     const auto filters = arguments.Filters();
     const int nLimit = arguments.Int();
-    World().GetTroopsInRange(m_pTroop->GetPositionXZ(), arguments.Distance(), m_FoundTroops);
+    FindOthers(arguments.Distance());
     const auto target = std::find_if(m_FoundTroops.begin(), m_FoundTroops.end(), [&](const CSmartPtr& hTroop) {
         const CQmTroopObject& troop = *ToTroop(hTroop);
         return troop.m_bEnable && troop.GetMeleeCount() < nLimit && Passes(troop, filters);
@@ -350,7 +360,7 @@ bool CQmTroopAIObject::Avoid(Arguments& arguments)
     const auto wanted = arguments.Filters();
     const float fRange = arguments.Distance();
     const auto feared = arguments.Filters();
-    World().GetTroopsInRange(m_pTroop->GetPositionXZ(), fRange, m_FoundTroops);
+    FindOthers(fRange);
     static std::vector<CSmartPtr> avoid;   // keeps its memory
     avoid.clear();
     for (const CSmartPtr& hTroop : m_FoundTroops) {

@@ -51,7 +51,8 @@ private:
     bool Follow(Arguments& arguments);
 
     bool Passes(const CQmTroopObject& candidate, const TROOP_AI_FILTERS& filters) const;
-    CSmartPtr FindNearestTroop(float fRange, const TROOP_AI_FILTERS& filters);
+    void FindOthers(float fRange);
+    CSmartPtr FindNearestTroop(float fRange, const TROOP_AI_FILTERS& filters);   // but itself
     bool IsBeforePathEnd(const TWMapPath& path, bool bForward) const;
 
     CSmartPtr m_hSelf, m_hTroop;

@@ -314,6 +314,21 @@ TEST_F(Troops, FollowTheirScripts)
     }
 }
 
+/// Orders are about other troops, also where the filters fit the one that has them.
+TEST_F(Troops, GoToFriendsOfTheirOwnKind)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 8000, 8000).nTroopAI = 1;
+    AddTroop("Captain's", SPEARMAN, FRIENDS, 8000, 14000);
+    for (const char* szOrder : {"TAI_FOLLOW \"+\" F_SAME_SIDE \"-\" F_PLAYER TAIL 20000 1000",
+                                "TAI_AVOID \"+\" F_SAME_SIDE \"-\" F_PLAYER 20000 \"+\" F_OTHER_SIDE",
+                                "TAI_KEEP_RANGE \"+\" F_SAME_SIDE \"-\" F_PLAYER 500 1500 \"+\" F_OTHER_SIDE 100"}) {
+        m_TroopAI = "AIDef Id 1 Name \"Go\" " + std::string(szOrder) + " TAI_KEEP AIDefEnd";
+        Start();
+        Run(1200);
+        EXPECT_LT(Troop("Company").GetDistance({8000, 14000}), 2000) << szOrder;
+    }
+}
+
 TEST_F(Troops, ShootAtWhoIsInReach)
 {
     AddTroop("Bowmen", ARCHER, FRIENDS, 3000, 3000);
