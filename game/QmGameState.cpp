@@ -13,6 +13,7 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 
+#include <cstdio>
 #include <cstring>
 
 namespace {
@@ -49,10 +50,9 @@ bool StartStage()
 void SetGameState(int nState, intptr_t dwParam1)
 {
     if (nState == GAME_STATE_STAGE_START) {
-        const auto* szMap = reinterpret_cast<const char*>(dwParam1);
-        if (!TwAssert(szMap && strlen(szMap) < sizeof g_QMGameData.szMapName, "strlen( (char*)dwParam1 ) < 64"))
-            return;
-        strcpy(g_QMGameData.szMapName, szMap);
+        const char* szMap = dwParam1 ? reinterpret_cast<const char*>(dwParam1) : "";
+        TwAssert(strlen(szMap) < sizeof g_QMGameData.szMapName, "strlen( (char*)dwParam1 ) < 64");
+        snprintf(g_QMGameData.szMapName, sizeof g_QMGameData.szMapName, "%s", szMap);   // cut off it names no map, which is told then
     }
     g_QMGameData.nGameState = nState;
 }

@@ -199,9 +199,13 @@ CQmBridgeProp::CQmBridgeProp(int nTypeIndex, const PROP_TYPE_DATA& type, const P
 void CQmBridgeProp::Break()
 {
     CQmBreakableProp::Break();
-    m_pCollisionMesh.reset();
     std::vector<CSmartPtr> units;
     CQmWorld::GetInstance()->GetUnitsInRange(m_vPos, 2 * m_fRadius, units);
-    for (const CSmartPtr& hUnit : units)
-        ToUnit(hUnit)->LoseGround();
+    for (const CSmartPtr& hUnit : units) {
+        CQmGameObject& unit = *ToUnit(hUnit);
+        float fHeight;
+        if (GetHeightAt(unit.m_Cross.m_Position.x, unit.m_Cross.m_Position.z, &fHeight))
+            unit.LoseGround();
+    }
+    m_pCollisionMesh.reset();
 }

@@ -664,12 +664,13 @@ TEST_F(Units, AStageThatCannotBeLoadedLeadsBackToTheMenu)
     Start();
     TakeConsole();
     Write("data/map/Damaged.twmap", "QMM\0 not much of a map");
-    for (const char* szMap : {"Missing.twmap", "Damaged.twmap"}) {
+    const std::string longName(70, 'x');
+    for (const char* szMap : {longName.c_str(), "Missing.twmap", "Damaged.twmap"}) {
         SetGameState(GAME_STATE_STAGE_START, intptr_t(szMap));
         Run(3);
         EXPECT_EQ(g_QMGameData.nGameState, GAME_STATE_MENU);
         EXPECT_FALSE(World().m_bLoaded);
-        EXPECT_NE(TakeConsole().find(szMap), std::string::npos);
+        EXPECT_NE(TakeConsole().find(std::string(szMap).substr(0, 60)), std::string::npos);
     }
     SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap"));
     Run(2);
