@@ -509,17 +509,21 @@ bool CQmTroopAIObject::WalkFullPath(Arguments& arguments)
     const int nFirst = arguments.Int(), nLast = arguments.Int();
     const auto beginning = [=](const TWMapPath& path) { return bForward ? path.vecPoint.front() : path.vecPoint.back(); };
     const TWMapPath*& pFull = m_pTroop->m_pFullPath;
-    if (!pFull) {
-        ForEachAIPath(nFirst, nLast, [&](const TWMapPath& path) {
-            if (path.vecPoint.empty())
-                return;
-            if (!pFull || DistanceSq(m_pTroop->m_Pos, beginning(path)) < DistanceSq(m_pTroop->m_Pos, beginning(*pFull)))
-                pFull = &path;
-        });
-        if (!TwAssert(pFull != nullptr, "pPath && \"Cannot found FULL PATH\""))
-            return false;
+    const TWMapPath* pNearest = nullptr;
+    bool bIsNamed = false;   // else a mission has sent it on to another path
+    ForEachAIPath(nFirst, nLast, [&](const TWMapPath& path) {
+        if (path.vecPoint.empty())
+            return;
+        bIsNamed |= &path == pFull;
+        if (!pNearest || DistanceSq(m_pTroop->m_Pos, beginning(path)) < DistanceSq(m_pTroop->m_Pos, beginning(*pNearest)))
+            pNearest = &path;
+    });
+    if (pNearest && !bIsNamed) {
+        pFull = pNearest;
         m_pTroop->m_nFullPathIndex = bForward ? 0 : int(pFull->vecPoint.size()) - 1;
     }
+    if (!TwAssert(pFull != nullptr, "pPath && \"Cannot found FULL PATH\""))
+        return false;
     if (!IsBeforePathEnd(*pFull, bForward))
         return false;
     m_pTroop->MoveFullPath(pFull, bForward);

@@ -231,6 +231,30 @@ TEST_F(Troops, WalkPathsToAndFro)
     EXPECT_LT(troop.GetDistance({3000, 3000}), 200);
 }
 
+TEST_F(Troops, WalkTheNextPathAfterAWholeOne)
+{
+    for (const auto& [szName, nID, x, z] : {std::tuple("First", 1, 8000.0f, 5000.0f), std::tuple("Second", 2, 8000.0f, 8000.0f)}) {
+        TWMapPath path;
+        path.nID = nID;
+        path.vecPoint = {{5000, 0, 5000}, {x, 0, z}};
+        snprintf(path.szName, sizeof path.szName, "%s", szName);
+        m_Map.m_vecPath.push_back(path);
+    }
+    m_TroopAI = "AIDef Id 1 Name \"First\" TAI_PATH_FULL 0 FORWARD 0 0 TAI_KEEP AIDefEnd\n"
+                "AIDef Id 2 Name \"Second\" TAI_PATH_FULL 0 FORWARD 1 1 TAI_KEEP AIDefEnd";
+    AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000).nTroopAI = 1;
+    Start();
+    CQmWorld& world = *CQmWorld::GetInstance();
+    world.SetTroopAIPath("First", 0);
+    world.SetTroopAIPath("Second", 1);
+    const CQmTroopObject& company = Troop("Company");
+    Run(500);
+    EXPECT_LT(company.GetDistance({8000, 5000}), 200);
+    world.SendTroopAIMessage(company.m_hSelf, 2);
+    Run(1000);
+    EXPECT_LT(company.GetDistance({8000, 8000}), 200);
+}
+
 TEST_F(Troops, WalkARandomPathToItsEnd)
 {
     constexpr int nPaths = 6;
