@@ -143,24 +143,41 @@ void CQmTroopObject::PlanRoute(float* pX, float* pZ)
     m_vLastGoal = {*pX, *pZ};
 }
 
-/// From a passage whose gate has closed it leads out first, to a side from which there is a way.
-bool CQmTroopObject::FindRoute(NavigationCell* pGoalCell, const vector3& goal)
+/// The cells that border on the closed passage in which this one lies, the nearest to the point first; itself, if it is open.
+static std::vector<NavigationCell*> FindOpenCells(NavigationCell* pCell, const vector3& point)
 {
-    const vector3 here = ToVector3(m_Pos);
-    if (!m_pNavCell || m_pNavCell->m_bWalkable)
-        return m_pNavMesh->FindPath(&m_Route, m_pNavCell, here, pGoalCell, goal);
-    std::vector<NavigationCell*> closed{m_pNavCell};
+    if (pCell->m_bWalkable)
+        return {pCell};
+    std::vector<NavigationCell*> open, closed{pCell};
     for (size_t i = 0; i < closed.size(); ++i)
         for (int nEdge = 0; nEdge < 3; ++nEdge) {
             NavigationCell* pNext = closed[i]->m_pLink[nEdge];
-            if (!pNext || std::find(closed.begin(), closed.end(), pNext) != closed.end())
-                continue;
-            if (!pNext->m_bWalkable) {
+            if (pNext && pNext->m_bWalkable)
+                open.push_back(pNext);
+            else if (pNext && std::find(closed.begin(), closed.end(), pNext) == closed.end())
                 closed.push_back(pNext);
-            } else if (m_pNavMesh->FindPath(&m_Route, pNext, pNext->m_Center, pGoalCell, goal)) {
+        }
+    const auto getDistance = [&](const NavigationCell* p) { return (p->m_Center - point).length(); };
+    std::sort(open.begin(), open.end(), [&](const auto* a, const auto* b) { return getDistance(a) < getDistance(b); });
+    return open;
+}
+
+/// Out of a passage whose gate has closed it leads to a side from which there is a way, and up to one in which the goal lies.
+bool CQmTroopObject::FindRoute(NavigationCell* pGoalCell, const vector3& goal)
+{
+    const vector3 here = ToVector3(m_Pos);
+    if (!m_pNavCell || (m_pNavCell->m_bWalkable && pGoalCell->m_bWalkable))
+        return m_pNavMesh->FindPath(&m_Route, m_pNavCell, here, pGoalCell, goal);
+    if (m_pNavMesh->LineOfSight(m_pNavCell, here, pGoalCell, goal))
+        return false;   // straight ahead
+    for (NavigationCell* pFrom : FindOpenCells(m_pNavCell, goal))
+        for (NavigationCell* pTo : FindOpenCells(pGoalCell, here)) {
+            const vector3 start = pFrom == m_pNavCell ? here : pFrom->m_Center, end = pTo == pGoalCell ? goal : pTo->m_Center;
+            if (!m_pNavMesh->FindPath(&m_Route, pFrom, start, pTo, end))
+                continue;
+            if (pFrom != m_pNavCell)
                 m_Route.m_WaypointList.insert(m_Route.m_WaypointList.begin(), {here, m_pNavCell});
-                return true;
-            }
+            return true;
         }
     return false;
 }

@@ -542,6 +542,25 @@ TEST_F(Troops, ComeOutOfAGateThatClosesRoundThem)
     }
 }
 
+TEST_F(Troops, GetAtThoseWhoStandInAClosedGate)
+{
+    constexpr int nAttack = 1;
+    for (int x = 0; x < 24; ++x)
+        if (x != 5)
+            m_Walls.insert({x, 8});
+    for (int z = 3; z < 8; ++z)   // before it another wall, round which the way leads
+        m_Walls.insert({8, z});
+    m_Passages = {{5, 8}};
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    AddTroop("Company", SPEARMAN, FRIENDS, 12500, 5500);
+    AddTroop("Guards", RAIDER, ENEMIES, 5500, 8500);
+    Start();
+    CQmWorld::GetInstance()->CloseNavEvent(0);
+    CQmWorld::GetInstance()->SendTroopAIMessage(Troop("Company").m_hSelf, nAttack);
+    Run(1500);
+    EXPECT_TRUE(Troop("Company").HasMeleeTargets()) << Troop("Company").m_Pos.x << ", " << Troop("Company").m_Pos.z;
+}
+
 TEST_F(Troops, LeaveWhenNoUnitLives)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
