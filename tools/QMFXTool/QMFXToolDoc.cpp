@@ -227,7 +227,7 @@ void CQMFXToolDoc::OnDeleteKeys() { Manager().DeleteSelectedKeys(); }
 
 void CQMFXToolDoc::OnPlay(UINT nCommand)
 {
-    const CToolFXObject* pObject = Manager().GetFirstEffectObject();
+    const CToolFXObject* pObject = Manager().GetLongestEffect();
     if (!pObject)
         return;
     const bool bPlaying = Manager().AnyPlaying();

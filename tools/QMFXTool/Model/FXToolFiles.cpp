@@ -188,24 +188,22 @@ bool CFXToolManager::LoadProject(const CString& strPath)
     return true;
 }
 
-/// An effect has exactly one effect object; with none or several, the file holds only the header.
 bool CFXToolManager::Export(const CString& strPath)
 {
-    const CToolFXObject* pObject = GetObjectCount() == 1 ? GetFirstEffectObject() : nullptr;
-    for (int i = 0; pObject && i < pObject->GetElementCount(); ++i) {
+    const CToolFXObject* pObject = GetFirstEffectObject();
+    if (GetObjectCount() != 1)
+        return Fail("The workspace needs exactly one effect object.");
+    for (int i = 0; i < pObject->GetElementCount(); ++i) {
         const auto* pMesh = dynamic_cast<const CToolFXMeshElement*>(pObject->GetToolElement(i));
         if (pMesh && !pMesh->CanExport())
             return Fail("< " + pMesh->m_strName + " > : its custom parameters need the skin file.");
     }
     const auto write = [=](CTwDataStream& stream) {
         WriteHeader(stream, EXPORT_MARK);
-        if (pObject)
-            pObject->Export(stream);
+        pObject->Export(stream);
     };
     if (!Save(strPath, write))
         return false;
-    if (!pObject)
-        return Fail("The workspace needs exactly one effect object.");
     TellFilesElsewhere(strPath);
     return true;
 }

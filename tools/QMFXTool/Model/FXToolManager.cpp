@@ -198,6 +198,21 @@ CToolFXObject* CFXToolManager::AddEffectObject(std::unique_ptr<CToolFXObject> pO
     return m_Objects.back().get();
 }
 
+CToolFXObject* CFXToolManager::GetLongestEffect() const
+{
+    const auto longest = std::max_element(m_Objects.begin(), m_Objects.end(),
+                                          [](const auto& a, const auto& b) { return a->GetTotalFrames() < b->GetTotalFrames(); });
+    return longest == m_Objects.end() ? nullptr : longest->get();
+}
+
+CToolFXObject* CFXToolManager::FindEffectOf(const CToolFXElement& element) const
+{
+    for (const auto& pObject : m_Objects)
+        if (pObject->FindElementIndex(&element) != -1)
+            return pObject.get();
+    return nullptr;
+}
+
 void CFXToolManager::RemoveEffectObject(const CToolFXObject* pObject)
 {
     UnbindPanes();
@@ -278,13 +293,12 @@ bool CFXToolManager::MoveElement(const CToolFXElement* pElement, bool bUp)
     return false;
 }
 
-bool CFXToolManager::CanSetTotalFrames(int nFrames, CString& strElement) const
+bool CFXToolManager::CanSetTotalFrames(const CToolFXObject& effect, int nFrames, CString& strElement) const
 {
     strElement.clear();
-    ForEachElement([&](const CToolFXElement& element) {
-        if (strElement.empty() && int(element.GetEndFrame()) > nFrames)
-            strElement = element.m_strName;
-    });
+    for (int i = 0; i < effect.GetElementCount() && strElement.empty(); ++i)
+        if (int(effect.GetToolElement(i)->GetEndFrame()) > nFrames)
+            strElement = effect.GetToolElement(i)->m_strName;
     return strElement.empty() && nFrames >= 1 && nFrames <= MOST_FRAMES;
 }
 

@@ -85,7 +85,9 @@ public:
     // Effect objects and their elements
     int GetObjectCount() const { return int(m_Objects.size()); }
     CToolFXObject* GetEffectObject(int n) const { return n >= 0 && n < GetObjectCount() ? m_Objects[n].get() : nullptr; }
-    CToolFXObject* GetFirstEffectObject() const { return GetEffectObject(0); }
+    CToolFXObject* GetFirstEffectObject() const { return GetEffectObject(0); }   // takes the new elements
+    CToolFXObject* GetLongestEffect() const;                                     // whose frames the rulers count; null: none
+    CToolFXObject* FindEffectOf(const CToolFXElement& element) const;
     CToolFXObject* AddEffectObject(std::unique_ptr<CToolFXObject> pObject);
     void RemoveEffectObject(const CToolFXObject* pObject);
     bool NameExists(const CString& strName) const { return FindHost(strName) != nullptr; }
@@ -97,8 +99,8 @@ public:
     CFXPropertyPage* FindPropertyPage(HTREEITEM hTreeItem) const;
     /// One place up or down. false: it stands at that end.
     bool MoveElement(const CToolFXElement* pElement, bool bUp);
-    /// false: an element ends later, whose name is given, or the number is none that an effect can have.
-    bool CanSetTotalFrames(int nFrames, CString& strElement) const;
+    /// false: an element of the effect ends later, whose name is given, or the number is none that an effect can have.
+    bool CanSetTotalFrames(const CToolFXObject& effect, int nFrames, CString& strElement) const;
     bool MouseInput(float x0, float y0, float x1, float y1, int nMode);
     void DeleteSelectedKeys();
     void ForEachElement(const std::function<void(CToolFXElement&)>& visit) const;

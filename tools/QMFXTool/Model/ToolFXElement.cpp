@@ -131,7 +131,7 @@ void CToolFXElement::ChangeEndFrame(int nFrame)
 {
     const int nStart = int(m_nStartFrame);
     int nEnd = std::max(nFrame, nStart + 1);
-    if (const CToolFXObject* pObject = Manager().GetFirstEffectObject())
+    if (const CToolFXObject* pObject = Manager().FindEffectOf(*this))
         nEnd = std::min(nEnd, int(pObject->GetTotalFrames()));
     nEnd = std::max(nEnd, nStart + GetLastKeyFrame() + 1);
     m_nEndFrame = DWORD(nEnd);

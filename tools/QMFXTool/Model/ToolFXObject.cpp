@@ -16,6 +16,8 @@ CToolFXObject::CToolFXObject() : CFXPropertyHost(FXHOST_OBJECT)
 bool CToolFXObject::UpdateLinks(float fCameraDistance)
 {
     CTwFXObject::UpdateLinks(fCameraDistance);
+    if (this != Manager().GetLongestEffect())
+        return true;
     SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_SET_CURRENT_FRAME, m_nFrame);
     SendToPane(ID_PANE_KEY_CONTROL, WM_FX_KEY_FRAME_MARKER, m_nFrame);
     return true;
@@ -95,14 +97,14 @@ void CToolFXObject::PropertyChanged(int nPage, int nItem)
     if (nItem == TOTAL_FRAME) {
         const int nFrames = pItem->m_nValue;
         CString strElement;
-        if (!manager.CanSetTotalFrames(nFrames, strElement)) {
+        if (!manager.CanSetTotalFrames(*this, nFrames, strElement)) {
             if (!strElement.empty())
                 ShowMessage("전체 프레임을 줄일 수 없습니다. \n< " + strElement + " > 엘리먼트의 길이를 줄여주세요.");
             SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);
             return;
         }
         SetTotalFrames(DWORD(nFrames));
-        SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_SET_TOTAL_FRAMES, nFrames);
+        SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_SET_TOTAL_FRAMES, manager.GetLongestEffect()->GetTotalFrames());
     } else if (nItem == SHOW_GRID) {
         manager.SetShowGrid(pItem->m_bValue);
     } else if (nItem == BACKGROUND_COLOR) {

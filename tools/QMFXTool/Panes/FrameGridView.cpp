@@ -42,7 +42,7 @@ bool CFrameGridView::OnItemAdding(CGridItem* pItem)
 {
     auto& item = static_cast<CFrameItem&>(*pItem);
     item.m_pSource = GetSelectedEntry();
-    if (!item.m_pSource)
+    if (!item.m_pSource || item.m_nEnd > int(Manager().GetFirstEffectObject()->GetTotalFrames()))
         return false;
     CreateElement(item, nullptr);
     return item.m_pElement != nullptr;
@@ -71,15 +71,16 @@ void CFrameGridView::OnItemSelected(CGridItem* pItem)
         SendToPane(ID_PANE_WORKSPACE, WM_FX_SELECT_ELEMENT, reinterpret_cast<WPARAM>(static_cast<CFrameItem*>(pItem)->m_pElement));
 }
 
-/// Gives the element its new frames. When the keys of its position or rotation no longer fit into them, the item goes back to the
-/// old ones.
+/// Gives the element its new frames. When the keys of its position or rotation no longer fit into them, or they don't fit into its
+/// effect, the item goes back to the old ones.
 void CFrameGridView::OnItemChanged(CGridItem* pItem)
 {
     CToolFXElement* pElement = static_cast<CFrameItem*>(pItem)->m_pElement;
     if (!pElement)
         return;
     pElement->m_nRow = pItem->m_nRow;
-    if (pElement->GetLastKeyFrame() >= pItem->m_nEnd - pItem->m_nStart) {
+    if (pElement->GetLastKeyFrame() >= pItem->m_nEnd - pItem->m_nStart ||
+        pItem->m_nEnd > int(Manager().FindEffectOf(*pElement)->GetTotalFrames())) {
         pItem->m_nStart = int(pElement->GetStartFrame());
         pItem->m_nEnd = int(pElement->GetEndFrame());
         return;
@@ -103,7 +104,7 @@ LRESULT CFrameGridView::OnRebuild(WPARAM bNew, LPARAM)
     m_pCopied = nullptr;
     m_bFilling = true;
     int nRows = USUAL_ROWS;
-    if (const CToolFXObject* pObject = Manager().GetFirstEffectObject())
+    if (const CToolFXObject* pObject = Manager().GetLongestEffect())
         SetFrameRange(int(pObject->GetTotalFrames()));
     const auto isTaken = [this](const CToolFXElement& element) {
         for (int i = 0; i < GetItemCount(); ++i) {

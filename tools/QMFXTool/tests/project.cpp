@@ -441,3 +441,43 @@ TEST_F(EffectTool, ParticlesGoToTheFileThatWasChosen)
         EXPECT_NE(ReportOtherFiles().find("Other\\blazeFlame.dds"), CString::npos);
     });
 }
+
+TEST_F(EffectTool, EffectsOfOneProjectKeepTheirOwnLengths)
+{
+    Start("data\\FX\\Effects.fxw");
+    GuiProgram& program = *m_pProgram;
+    const auto getEffect = [](const char* szName) { return dynamic_cast<CToolFXObject*>(Manager().FindHost(szName)); };
+    const auto getEnd = [=] { return int(getEffect("fire")->GetToolElement(0)->GetEndFrame()); };
+    program.Run([=] {
+        CToolFXElement& fire = *getEffect("fire")->GetToolElement(0);   // longer than the first effect
+        for (const auto& [nTyped, nEnd] : {std::pair(580, 580), {700, 600}, {590, 590}}) {
+            fire.ChangeEndFrame(nTyped);
+            EXPECT_EQ(getEnd(), nEnd);
+        }
+        CToolFXObject& ring = *getEffect("ring");
+        CFXPropertyItem& item = *ring.GetItem(0, 0);
+        for (const int nFrames : {100, 110}) {
+            item.m_nValue = nFrames;
+            ring.PropertyChanged(0, 0);
+            EXPECT_EQ(int(ring.GetTotalFrames()), nFrames);
+        }
+    });
+    const HWND hGrid = GetControl(ID_PANE_FRAME_CONTROL, IDC_GRID);
+    const auto getBar = [=, pGrid = GetView<CGridScrollView>(hGrid)] {
+        for (int i = 0; i < pGrid->GetItemCount(); ++i)
+            if (pGrid->GetItem(i)->m_strLabel == getEffect("fire")->GetToolElement(0)->m_strName)
+                return pGrid->GetItemRect(i);
+        return RECT{};
+    };
+    const RECT bar = program.Run(getBar);
+    const int y = (bar.top + bar.bottom) / 2;
+    program.Drag(hGrid, {{300, y}, {315, y}, {355, y}});
+    EXPECT_GT(program.Run(getEnd), 590);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+
+    // an effect file holds one effect
+    const std::string effect = ReadBytes(GetPath("fire.tfx"));
+    Choose(ID_EXPORT, GetPath("fire.tfx"));
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_TRUE(ReadBytes(GetPath("fire.tfx")) == effect);
+}
