@@ -250,8 +250,10 @@ void CFrameGridView::OnPasteElement()
         SetRowCount(nRow + 1);
     m_bFilling = true;
     const CToolFXElement* pCopied = m_pCopied;
-    auto* pItem = static_cast<CFrameItem*>(
-        AddItem(0, int(pCopied->GetStartFrame()), int(pCopied->GetEndFrame()), nRow, 0, 0, pCopied->m_pSource->m_strName.c_str()));
+    const int nFrames = int(Manager().GetFirstEffectObject()->GetTotalFrames());   // where it goes
+    auto* pItem = static_cast<CFrameItem*>(AddItem(0, std::min(int(pCopied->GetStartFrame()), nFrames - 1),
+                                                   std::min(int(pCopied->GetEndFrame()), nFrames), nRow, 0, 0,
+                                                   pCopied->m_pSource->m_strName.c_str()));
     m_bFilling = false;
     pItem->m_pSource = pCopied->m_pSource;
     CreateElement(*pItem, pCopied);

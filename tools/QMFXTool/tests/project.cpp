@@ -473,6 +473,18 @@ TEST_F(EffectTool, EffectsOfOneProjectKeepTheirOwnLengths)
     const int y = (bar.top + bar.bottom) / 2;
     program.Drag(hGrid, {{300, y}, {315, y}, {355, y}});
     EXPECT_GT(program.Run(getEnd), 590);
+    for (const int nEntry : {2, 3}) {   // Copy Element, Paste Element: into the first effect
+        program.Press(hGrid, 300, y, MK_RBUTTON);
+        program.Release(hGrid, 300, y, MK_RBUTTON);
+        for (int i = 0; i < nEntry; ++i)
+            program.Key(VK_DOWN);
+        program.Key(VK_RETURN);
+    }
+    program.Run([=] {
+        CToolFXObject& first = *Manager().GetFirstEffectObject();
+        EXPECT_EQ(first.GetToolElement(first.GetElementCount() - 1)->GetEndFrame(), first.GetTotalFrames());
+        EXPECT_EQ(first.GetElementCount(), 2);
+    });
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 
     // an effect file holds one effect
