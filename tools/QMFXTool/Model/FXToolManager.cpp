@@ -354,15 +354,14 @@ void CFXToolManager::PauseAll()
             pObject->SetPlayState(FX_PAUSE, 0);
 }
 
+/// Goes on where it was paused. Effects that had ended there begin again only together with the others.
 void CFXToolManager::TogglePlay()
 {
-    for (const auto& pObject : m_Objects) {
-        const int nLoops = m_bLoop ? -1 : 0;
-        if (pObject->GetPlayState() == FX_PAUSE)
-            pObject->SetPlayState(FX_RESUME, nLoops);
-        else
-            pObject->SetPlayState(FX_PLAY, nLoops);
-    }
+    const auto isPaused = [](const auto& pObject) { return pObject->GetPlayState() == FX_PAUSE; };
+    const bool bResume = std::any_of(m_Objects.begin(), m_Objects.end(), isPaused);
+    for (const auto& pObject : m_Objects)
+        if (!bResume || isPaused(pObject))
+            pObject->SetPlayState(bResume ? FX_RESUME : FX_PLAY, m_bLoop ? -1 : 0);
 }
 
 void CFXToolManager::GoToFrame(int nFrame)

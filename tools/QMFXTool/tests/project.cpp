@@ -461,6 +461,11 @@ TEST_F(EffectTool, EffectsOfOneProjectKeepTheirOwnLengths)
             ring.PropertyChanged(0, 0);
             EXPECT_EQ(int(ring.GetTotalFrames()), nFrames);
         }
+        Manager().GoToFrame(400);
+        Manager().PaintStep();
+        Manager().TogglePlay();
+        EXPECT_EQ(getEffect("fire")->GetPlayState(), FX_RESUME);
+        EXPECT_EQ(ring.GetPlayState(), FX_STOP);
     });
     const HWND hGrid = GetControl(ID_PANE_FRAME_CONTROL, IDC_GRID);
     const auto getBar = [=, pGrid = GetView<CGridScrollView>(hGrid)] {
