@@ -265,17 +265,22 @@ static bool IsDragged(const TwUiWindow* pWindow) { return pWindow && (pWindow->m
 void CTwUiToolView::OnLayoutMouseMove(UINT nFlags, POINT point)
 {
     TwUiSystem& system = GetSystem();
-    const TwUiWindow* pPressed = TwUiSystem::s_pPressedWnd;
+    TwUiWindow* pPressed = TwUiSystem::s_pPressedWnd;
     const RECT before = pPressed ? RECT{pPressed->m_nX, pPressed->m_nY, pPressed->m_nWidth, pPressed->m_nHeight} : RECT{0, 0, 0, 0};
     system.SendInputMessage(TwUiMSG_MOUSEMOVE, nFlags, 0, point);
     if (GetSkin().m_bSelecting)
         GetSkin().UpdateSelectRect(point);
     if (IsDragged(pPressed)) {
         m_bDragged = true;
-        if (pPressed->m_bMoving)
+        if (pPressed->m_bMoving && system.IsSelected(pPressed->m_pParent)) {   // it goes along with its scene
+            pPressed->m_nX = before.left;
+            pPressed->m_nY = before.top;
+            system.MoveSelection(point.x - pPressed->m_nDragX - before.left, point.y - pPressed->m_nDragY - before.top);
+        } else if (pPressed->m_bMoving) {
             system.MoveSelection(pPressed->m_nX - before.left, pPressed->m_nY - before.top);
-        else
+        } else {
             system.ResizeSelection(pPressed->m_nResizeEdge, pPressed->m_nWidth - before.right, pPressed->m_nHeight - before.bottom);
+        }
     }
     if (pPressed || nFlags & MK_LBUTTON)
         Invalidate(false);

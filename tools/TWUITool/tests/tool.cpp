@@ -443,6 +443,17 @@ TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
     EXPECT_EQ(change("OptionCaption2", {corner, {corner.x + 10, corner.y}, {corner.x + 20, corner.y + 8}}),
               (std::vector<int>{0, 0, 10, 4}));
 
+    // A scene that is selected with its controls moves as one, whichever of them is dragged.
+    program.Run([] {
+        Find("Option")->SetRect(50, 50, 600, 300);
+        Find("OptionCaption1")->SetRect(100, 100, 120, 40);
+        Find("OptionCaption2")->SetRect(200, 100, 120, 40);
+        TwUiSystem::GetInstance()->SelectInRect(0, 0, 60, 60);
+    });
+    EXPECT_EQ(change("OptionCaption2", {{204, 204}, {214, 204}, {224, 204}, {234, 214}, {244, 224}}), (std::vector<int>{20, 10, 0, 0}));
+    EXPECT_EQ(GetRect("OptionCaption1"), (std::vector<int>{120, 110, 120, 40}));
+    EXPECT_EQ(GetRect("Option"), (std::vector<int>{70, 60, 600, 300}));
+
     program.Command(ID_MODE_TEXTURE);
     EXPECT_EQ(program.Run([] { return CTwUiToolView::Get()->GetModeView().nZoom; }), 1);
     program.Command(ID_MODE_TOOLBOX);
