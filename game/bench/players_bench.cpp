@@ -1,6 +1,6 @@
 // players_bench PLAYER SEED [SECONDS]: a whole battle of Greyford without drawing, and how it ends. PLAYER: 0 idle, 1 a beginner, 2 a
-// good one, 3 a bystander, 4 who only cuts lightly, 5 only heavily. With SECONDS also how the troops stand each time these have
-// passed. Started in run/.
+// good one, 3 a bystander, 4 who only cuts lightly, 5 only heavily, 6 who runs ahead of his men. With SECONDS also how the troops stand
+// each time these have passed. Started in run/.
 #include "../tests/keyplayer.h"
 #include "QmCameraObject.h"
 #include "QmFXManager.h"
@@ -156,9 +156,11 @@ int main(int argc, char** argv)
     }
     const CQmGameObject& hero = *KeyPlayer::GetHero();
     const char* const szResult = nResult == MISSION_WON ? "won" : nResult == MISSION_LOST ? "lost" : "undecided";
-    std::printf("player %d seed %d %s %.1f min, %d kills, %d bursts, %d abilities, first orbs after %d s, health %d %%, at worst %d %%\n",
+    std::printf("player %d seed %d %s %.1f min, %d kills, %d bursts, %d abilities, first orbs after %d s, first struck after %d s, "
+                "health %d %%, at worst %d %%\n",
                 nSkill, nSeed, szResult, GetFrameCount() / 3600.0, hero.m_nKillCount, player.m_nBursts, player.m_nAbilities,
-                player.m_nFirstOrbs / UPDATES_PER_SECOND, hero.m_nHP * 100 / hero.m_nMaxHP, player.GetLeastHealth());
+                player.m_nFirstOrbs / UPDATES_PER_SECOND, player.m_nFirstWound / UPDATES_PER_SECOND, hero.m_nHP * 100 / hero.m_nMaxHP,
+                player.GetLeastHealth());
     for (int nStage = 1; nStage < DECIDED; ++nStage)
         phases[nStage].Print(nStage);
 }

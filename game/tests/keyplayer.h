@@ -12,21 +12,24 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <deque>
 #include <random>
 #include <vector>
 
-/// Plays a battle with nothing but keys. Update is called before each update of the game.
+/// Plays a battle with nothing but keys, as a person does: from what he sees to the key it takes him half a second, and he sees only
+/// what is in the picture. Of all else he knows what the map shows. Update is called before each update of the game.
 class KeyPlayer
 {
 public:
     enum Skill
     {
         IDLE,        // leaves the keys alone
-        BEGINNER,    // walks to the nearest enemy and presses both cuts as they come
-        GOOD,        // links blows, cuts heavily, dodges, sends the guardians, rides, saves the orbs for when they count
+        BEGINNER,    // stays beside his men and presses both cuts as they come
+        GOOD,        // links blows, cuts heavily, dodges, sends the guardians, rides, heals and uses his orbs
         BYSTANDER,   // walks into the melee and stands there
         LIGHT,       // like the beginner, but presses only the light cut
-        HEAVY        // only the heavy one
+        HEAVY,       // only the heavy one
+        RUNNER       // like the beginner, but runs ahead of his men
     };
 
     KeyPlayer(Skill skill, unsigned nSeed) : m_Skill(skill), m_Random(nSeed) {}
@@ -36,12 +39,19 @@ public:
         const CQmHeroObject* pHero = GetHero();
         if (m_Skill == IDLE || !pHero)
             return;
-        if (m_nTick++ % UPDATES_PER_THOUGHT == 0)
-            Think(*pHero);
+        if (m_nTick++ % UPDATES_PER_THOUGHT == 0) {
+            m_Seen.push_back(Look(*pHero));
+            if (m_Seen.size() > REACTION_THOUGHTS) {
+                Think(*pHero, m_Seen.front());
+                m_Seen.pop_front();
+            }
+        }
         for (Tap& tap : m_Taps)
             if (tap.nUpdates > 0)
                 SetKeyDown(tap.nKey, --tap.nUpdates > 0);
         m_nLeastHP = std::min(m_nLeastHP, pHero->m_nHP);
+        if (m_nLeastHP < pHero->m_nMaxHP && m_nFirstWound < 0)
+            m_nFirstWound = GetFrameCount();
         if (pHero->m_nOrbLevel < m_nOrbLevel)
             (m_nOrbLevel - pHero->m_nOrbLevel > 1 ? m_nAbilities : m_nBursts)++;
         if (pHero->m_nOrbLevel > 0 && m_nFirstOrbs < 0)
@@ -54,16 +64,49 @@ public:
     int GetLeastHealth() const { return m_nLeastHP * 100 / GetHero()->m_nMaxHP; }   // percent
 
     int m_nBursts = 0, m_nAbilities = 0;
-    int m_nFirstOrbs = -1;   // update in which the first level was full
+    // Updates in which he was first struck, and in which the first level of orbs was full
+    int m_nFirstWound = -1, m_nFirstOrbs = -1;
 
 private:
-    static constexpr int UPDATES_PER_THOUGHT = 6;   // ten thoughts a second
+    static constexpr int UPDATES_PER_THOUGHT = 6, REACTION_THOUGHTS = 5;
+    static constexpr float NOWHERE = 1e9f;
+
     struct Tap
     {
         int nKey, nUpdates;
     };
 
+    using Places = std::vector<D3DXVECTOR3>;
+
+    /// What a picture of the game shows.
+    struct Picture
+    {
+        Places Enemies, Men, Items;
+        int nHealth = 100, nOrbLevel = 0;   // percent
+    };
+
     static CQmWorld& World() { return *CQmWorld::GetInstance(); }
+
+    static float GetDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
+
+    /// The nearest of them; here if there is none, with NOWHERE as its distance.
+    static D3DXVECTOR3 FindNearest(const Places& places, const D3DXVECTOR3& here, float* pDistance)
+    {
+        D3DXVECTOR3 nearest = here;
+        *pDistance = NOWHERE;
+        for (const D3DXVECTOR3& place : places)
+            if (GetDistance(place, here) < *pDistance) {
+                *pDistance = GetDistance(place, here);
+                nearest = place;
+            }
+        return nearest;
+    }
+
+    static int Count(const Places& places, const D3DXVECTOR3& here, float fRadius)
+    {
+        return int(
+            std::count_if(places.begin(), places.end(), [&](const D3DXVECTOR3& place) { return GetDistance(place, here) < fRadius; }));
+    }
 
     bool Chance(int nPercent) { return int(m_Random() % 100) < nPercent; }
 
@@ -79,64 +122,149 @@ private:
         m_Taps.push_back({nKey, nUpdates});
     }
 
-    void Think(const CQmHeroObject& hero)
+    // What he knows
+
+    static bool IsInPicture(const D3DXVECTOR3& place)
     {
-        const D3DXVECTOR3 here = hero.m_Cross.GetPosition();
-        const CQmGameObject* pEnemy = FindEnemy(here);
-        if (!pEnemy) {
-            Steer(here, here);
-            return;
-        }
-        constexpr float fBlade = 190;
-        const D3DXVECTOR3 there = pEnemy->m_Cross.GetPosition();
-        if (WalkAround(here))
-            return;
-        const float fDistance = std::hypot(there.x - here.x, there.z - here.z);
-        if (m_Skill == BYSTANDER) {
-            Steer(here, fDistance > 400 ? FindWay(here, there) : here);
-            return;
-        }
-        if (m_Skill != GOOD) {
-            Steer(here, fDistance > fBlade * 0.6f ? FindWay(here, there) : here);
-            if (fDistance < fBlade && Chance(50))
-                Press(m_Skill == HEAVY || (m_Skill == BEGINNER && Chance(40)) ? 'I' : 'J');
-            return;
-        }
-        PlayWell(hero, here, there, fDistance);
+        constexpr float fHalfWidth = 0.36f, fHalfHeight = 0.2f, fFog = 6000, fChest = 120;
+        const CTwCross& camera = CQmCameraObject::GetCamera(0)->m_Cross;
+        const D3DXVECTOR3 way = place + D3DXVECTOR3(0, fChest, 0) - camera.GetPosition();
+        const auto along = [&](const D3DXVECTOR4& axis) { return way.x * axis.x + way.y * axis.y + way.z * axis.z; };
+        const float fDepth = along(camera.m_ZVector);
+        return fDepth > 0 && fDepth < fFog && std::abs(along(camera.m_XVector)) < fDepth * fHalfWidth &&
+               std::abs(along(camera.m_YVector)) < fDepth * fHalfHeight;
     }
 
-    void PlayWell(const CQmHeroObject& hero, const D3DXVECTOR3& here, const D3DXVECTOR3& there, float fDistance)
+    static Picture Look(const CQmHeroObject& hero)
     {
-        constexpr float fBlade = 200;
-        const int nNear = CountEnemies(here, 300), nCrowd = CountEnemies(here, 900), nHealth = hero.m_nHP * 100 / hero.m_nMaxHP;
-        const bool bHurt = nHealth < m_nHealth;
-        m_nHealth = nHealth;
-        D3DXVECTOR3 item;
-        if (nHealth < 80 && nNear == 0 && !hero.IsMounted() && FindItem(here, &item)) {
-            Steer(here, FindWay(here, item));
+        Picture picture;
+        picture.nHealth = hero.m_nHP * 100 / hero.m_nMaxHP;
+        picture.nOrbLevel = hero.m_nOrbLevel;
+        CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([&](CQmBaseObject& object) {
+            const D3DXVECTOR3 place = object.m_Cross.GetPosition();
+            if (dynamic_cast<CQmHPItem*>(&object) && IsInPicture(place))
+                picture.Items.push_back(place);
+        });
+        constexpr float fWorthTheWay = 700;   // to shooters, who run away
+        ForEachTroop([&](const CQmTroopObject& troop) {
+            for (int i = 0; i < troop.GetUnitCount(); ++i) {
+                CQmGameObject* pUnit = ToUnit(troop.GetUnit(i));
+                const D3DXVECTOR3 place = pUnit ? pUnit->m_Cross.GetPosition() : D3DXVECTOR3();
+                const bool bFar = GetDistance(place, hero.m_Cross.GetPosition()) > fWorthTheWay;
+                if (pUnit && !pUnit->IsDead() && IsInPicture(place) && (troop.m_nType == TROOPTYPE_MELEE || !bFar))
+                    (troop.m_nSide == 0 ? picture.Men : picture.Enemies).push_back(place);
+            }
+        });
+        return picture;
+    }
+
+    /// Who fights on the ground.
+    template <class Function>
+    static void ForEachTroop(Function function)
+    {
+        for (int i = 0; i < World().GetTroopCount(); ++i) {
+            const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
+            if (troop.m_bEnable && !troop.IsCrew() && !troop.IsEliminated() && troop.m_nType != TROOPTYPE_FLYING &&
+                troop.GetUnitCount() > 0)
+                function(troop);
+        }
+    }
+
+    /// The enemies who fight hand to hand, or the Company.
+    static Places ReadMap(int nSide)
+    {
+        Places places;
+        ForEachTroop([&](const CQmTroopObject& troop) {
+            if (troop.m_nSide == nSide && troop.m_nType == TROOPTYPE_MELEE && (nSide != 0 || std::strcmp(troop.m_szName, "Company") == 0))
+                places.push_back({troop.m_Pos.x, 0, troop.m_Pos.z});
+        });
+        return places;
+    }
+
+    /// The free horses of the camp, which he remembers.
+    static Places FindHorses()
+    {
+        Places places;
+        for (int i = 0; i < World().GetTroopCount(); ++i) {
+            const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
+            for (int n = 0; n < troop.GetUnitCount() && std::strcmp(troop.m_szName, "Horses") == 0; ++n)
+                if (CQmGameObject* pHorse = ToUnit(troop.GetUnit(n)); pHorse && !pHorse->IsDead())
+                    places.push_back(pHorse->m_Cross.GetPosition());
+        }
+        return places;
+    }
+
+    // What he does
+
+    void Think(const CQmHeroObject& hero, const Picture& seen)
+    {
+        const D3DXVECTOR3 here = hero.m_Cross.GetPosition();
+        if (WalkAround(here) || (m_Skill == GOOD && PlayWell(hero, here, seen)))
+            return;
+        constexpr float fBlade = 190;
+        float fDistance;
+        const D3DXVECTOR3 there = ChooseGoal(here, seen, &fDistance);
+        if (m_Skill == BYSTANDER) {
+            Go(here, fDistance > 400 ? there : here);
             return;
         }
-        if (Ride(hero, here, there, fDistance))
+        Go(here, fDistance > fBlade * 0.6f ? there : here);
+        if (fDistance > fBlade)
             return;
+        if (m_Skill == GOOD)
+            Press(Count(seen.Enemies, here, 300) <= 1 || !IsHeavyCut(hero) ? 'I' : 'J');   // in a throng he whirls round after it
+        else if (Chance(50))
+            Press(m_Skill == HEAVY || (m_Skill != LIGHT && Chance(40)) ? 'I' : 'J');
+    }
+
+    /// An enemy, or his men while none of them is beside the enemy. pDistance: to the enemy.
+    D3DXVECTOR3 ChooseGoal(const D3DXVECTOR3& here, const Picture& seen, float* pDistance) const
+    {
+        constexpr float fBeside = 700, fAtHand = 350;
+        float fMen, fUnused;
+        const D3DXVECTOR3 men = FindNearest(ReadMap(0), here, &fMen), enemy = FindNearest(ReadMap(1), here, &fUnused);
+        const D3DXVECTOR3 nearest = FindNearest(seen.Enemies, here, pDistance);
+        if (m_Skill == RUNNER || fMen == NOWHERE || *pDistance < fAtHand)
+            return *pDistance < NOWHERE ? nearest : enemy;
+        Places beside;
+        std::copy_if(seen.Enemies.begin(), seen.Enemies.end(), std::back_inserter(beside),
+                     [&](const D3DXVECTOR3& place) { return Count(seen.Men, place, fBeside) > 0; });
+        const D3DXVECTOR3 fought = FindNearest(beside, here, pDistance);
+        if (*pDistance < NOWHERE)
+            return fought;
+        return fMen > fBeside ? men : enemy;
+    }
+
+    /// What the good player does besides fighting. false: nothing now.
+    bool PlayWell(const CQmHeroObject& hero, const D3DXVECTOR3& here, const Picture& seen)
+    {
+        const int nNear = Count(seen.Enemies, here, 300), nCrowd = Count(seen.Enemies, here, 900);
+        const bool bHurt = seen.nHealth < m_nHealth;
+        m_nHealth = seen.nHealth;
+        float fItem;
+        const D3DXVECTOR3 item = FindNearest(seen.Items, here, &fItem);
+        if (seen.nHealth < 80 && nNear == 0 && !hero.IsMounted() && fItem < 2500) {
+            Go(here, item);
+            return true;
+        }
+        if (Ride(hero, here))
+            return true;
         if (nCrowd >= 3)
             SendGuardians();
-        if (hero.m_nOrbLevel >= ABILITY_LEVELS ? nCrowd >= 8 : hero.m_nOrbLevel > 0 && nHealth < 40 && nNear >= 2) {
+        if (seen.nOrbLevel >= ABILITY_LEVELS ? nCrowd >= 5 : seen.nOrbLevel > 0 && seen.nHealth < 40 && nNear >= 2) {
             Press('L');
-            return;
+            return true;
         }
         if (bHurt && nNear >= 3 && m_nDodge == 0) {   // out of the throng, and back
             m_nDodge = 8;
-            Steer(there, here);
+            float fEnemy;
+            Steer(FindNearest(seen.Enemies, here, &fEnemy), here);
             Press('C');
-            return;
+            return true;
         }
-        if (m_nDodge > 0) {
+        if (m_nDodge > 0)
             --m_nDodge;
-            return;
-        }
-        Steer(here, fDistance > fBlade * 0.6f ? FindWay(here, there) : here);
-        if (fDistance < fBlade)
-            Press(nNear <= 1 || !IsHeavyCut(hero) ? 'I' : 'J');   // in a throng he whirls round after it
+        return m_nDodge > 0;
     }
 
     static bool IsHeavyCut(const CQmHeroObject& hero)
@@ -145,75 +273,26 @@ private:
         return hero.GetCurAniType() == nCut && hero.GetCurAniIndex() == nHeavy;
     }
 
-    /// Over the bridge and through the slingers at their backs; later wherever the way is long. In a throng he fights on foot.
-    /// false: he has nothing to do with horses now.
-    bool Ride(const CQmHeroObject& hero, const D3DXVECTOR3& here, const D3DXVECTOR3& there, float fDistance)
+    /// Wherever the way is long. He fights on foot. false: he has nothing to do with horses now.
+    bool Ride(const CQmHeroObject& hero, const D3DXVECTOR3& here)
     {
-        constexpr float fLongWay = 2500, fReach = 140;
-        const D3DXVECTOR3 bridge[] = {{6750, 0, 9800}, {6750, 0, 13400}};
-        const CQmGameObject* pSlinger = m_bFlank ? FindEnemy(here, "Slingers") : nullptr;
-        m_bFlank = pSlinger != nullptr;
-        if (!hero.IsMounted()) {
-            const CQmGameObject* pHorse = m_bFlank || fDistance > fLongWay ? FindHorse(here) : nullptr;
-            const D3DXVECTOR3 horse = pHorse ? pHorse->m_Cross.GetPosition() : D3DXVECTOR3();
-            const float fWay = std::hypot(horse.x - here.x, horse.z - here.z);
-            if (!pHorse || fWay > fLongWay)
-                return false;
-            Steer(here, fWay > fReach * 0.7f ? FindWay(here, horse) : here);
-            if (fWay < fReach)
-                Press('K');
-            return true;
-        }
-        if (m_bFlank && m_nLeg < int(std::size(bridge))) {
-            const D3DXVECTOR3& goal = bridge[m_nLeg];
-            Steer(here, FindWay(here, goal));
-            m_nLeg += std::hypot(goal.x - here.x, goal.z - here.z) < 500;
-        } else if (m_bFlank) {
-            Charge(here, pSlinger->m_Cross.GetPosition());
-        } else {
-            const CQmGameObject* pMan = FindMan(here);   // he fights where his men do
-            const CQmGameObject* pEnemy = pMan ? FindEnemy(pMan->m_Cross.GetPosition()) : nullptr;
-            const D3DXVECTOR3 goal = pEnemy ? pEnemy->m_Cross.GetPosition() : there;
-            const bool bArrived = std::hypot(goal.x - here.x, goal.z - here.z) < 900;
-            Steer(here, bArrived ? here : FindWay(here, goal));
+        constexpr float fLongWay = 2500, fReach = 140, fNearEnough = 900;
+        float fFight, fHorse;
+        const D3DXVECTOR3 fight = FindNearest(ReadMap(1), here, &fFight);
+        if (hero.IsMounted()) {
+            const bool bArrived = fFight < fNearEnough || fFight == NOWHERE;
+            Go(here, bArrived ? here : fight);
             if (bArrived)
                 Press('K');   // gets off as soon as the horse stands
+            return true;
         }
+        const D3DXVECTOR3 horse = FindNearest(FindHorses(), here, &fHorse);
+        if (fFight < 2 * fLongWay || fHorse > fLongWay || World().GetVariable(0) < 2)
+            return false;
+        Go(here, fHorse > fReach * 0.7f ? horse : here);
+        if (fHorse < fReach)
+            Press('K');
         return true;
-    }
-
-    /// Gallops past the enemy with cuts to both sides, and turns beyond him.
-    void Charge(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
-    {
-        constexpr float fBeyond = 600, fTurn = 200, fClose = 2000;
-        constexpr int nLongest = 40;
-        if (std::hypot(m_vCharge.x - here.x, m_vCharge.z - here.z) < fTurn || --m_nCharge < 0) {
-            const float fDistance = std::max(std::hypot(there.x - here.x, there.z - here.z), 1.0f);
-            const float fPast = fDistance < fClose ? fBeyond / fDistance : 0;
-            m_vCharge = {there.x + (there.x - here.x) * fPast, 0, there.z + (there.z - here.z) * fPast};
-            m_nCharge = fDistance < fClose ? nLongest : 5;
-        }
-        Steer(here, FindWay(here, m_vCharge));
-        if (CountEnemies(here, 300) > 0)
-            Press('J');
-    }
-
-    static bool FindItem(const D3DXVECTOR3& here, D3DXVECTOR3* pItem)
-    {
-        float fNearest = 2500;
-        bool bFound = false;
-        CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([&](CQmBaseObject& object) {
-            if (!dynamic_cast<CQmHPItem*>(&object))
-                return;
-            const D3DXVECTOR3 place = object.m_Cross.GetPosition();
-            const float fDistance = std::hypot(place.x - here.x, place.z - here.z);
-            if (fDistance >= fNearest || fDistance < 1)
-                return;
-            fNearest = fDistance;
-            *pItem = place;
-            bFound = true;
-        });
-        return bFound;
     }
 
     /// Whoever runs against something and comes no further tries it to one side.
@@ -226,7 +305,7 @@ private:
         }
         if (++m_nThoughts % nThoughtsOfTry != 0)
             return false;
-        const bool bStuck = m_bWalks && std::hypot(here.x - m_vLast.x, here.z - m_vLast.z) < 100;
+        const bool bStuck = m_bWalks && GetDistance(here, m_vLast) < 100;
         m_vLast = here;
         if (!bStuck)
             return false;
@@ -248,60 +327,15 @@ private:
         ++m_nOrder;
     }
 
-    /// The nearest one on the ground; of that troop if it is named.
-    static CQmGameObject* FindEnemy(const D3DXVECTOR3& here, const char* szTroop = nullptr)
+    /// Walks there round what is in the way, and turns the view that way when it isn't in the picture.
+    void Go(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
     {
-        return FindUnit(here, [=](const CQmTroopObject& troop) {
-            return troop.m_nSide != 0 && troop.m_nType != TROOPTYPE_FLYING && (!szTroop || std::strcmp(troop.m_szName, szTroop) == 0);
-        });
-    }
-
-    /// The nearest man of the Company.
-    static CQmGameObject* FindMan(const D3DXVECTOR3& here)
-    {
-        return FindUnit(here, [](const CQmTroopObject& troop) { return std::strcmp(troop.m_szName, "Company") == 0; });
-    }
-
-    static CQmGameObject* FindHorse(const D3DXVECTOR3& here)
-    {
-        return FindUnit(here, [](const CQmTroopObject& troop) { return std::strcmp(troop.m_szName, "Horses") == 0; });
-    }
-
-    template <class Wanted>
-    static CQmGameObject* FindUnit(const D3DXVECTOR3& here, Wanted isWanted)
-    {
-        CQmGameObject* pNearest = nullptr;
-        float fNearest = 0;
-        for (int i = 0; i < World().GetTroopCount(); ++i) {
-            const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
-            if (!troop.m_bEnable || troop.IsCrew() || !isWanted(troop))
-                continue;
-            for (int n = 0; n < troop.GetUnitCount(); ++n) {
-                CQmGameObject* pUnit = ToUnit(troop.GetUnit(n));
-                if (!pUnit || pUnit->IsDead())
-                    continue;
-                const D3DXVECTOR3 way = pUnit->m_Cross.GetPosition() - here;
-                const float fDistance = way.x * way.x + way.z * way.z;
-                if (pNearest && fDistance >= fNearest)
-                    continue;
-                pNearest = pUnit;
-                fNearest = fDistance;
-            }
+        if (GetDistance(here, there) < 1) {
+            Steer(here, here);
+            return;
         }
-        return pNearest;
-    }
-
-    static int CountEnemies(const D3DXVECTOR3& here, float fRadius)
-    {
-        std::vector<CSmartPtr> units;
-        World().GetEnemyUnitsInRange(0, here, fRadius, units);
-        return int(std::count_if(units.begin(), units.end(), [](const CSmartPtr& hUnit) { return !ToUnit(hUnit)->IsDead(); }));
-    }
-
-    static D3DXVECTOR3 FindWay(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
-    {
         const vector3 next = World().m_pNavigationMesh->GetNextPoint({here.x, 0, here.z}, {there.x, 0, there.z});
-        return {next.x, 0, next.z};
+        Steer(here, {next.x, 0, next.z});
     }
 
     /// Holds the direction keys that lead there as the camera looks now; none when it is at hand.
@@ -321,6 +355,9 @@ private:
         SetKeyDown('S', fFront < -fAside);
         SetKeyDown('D', fRight > fAside);
         SetKeyDown('A', fRight < -fAside);
+        const bool bBehind = m_bWalks && fFront < 0.5f && (m_nOrder == 0 || m_nOrder > ORDER_THOUGHTS);
+        SetKeyDown(VK_RIGHT, bBehind && fRight >= 0);
+        SetKeyDown(VK_LEFT, bBehind && fRight < 0);
     }
 
     static constexpr int ORDER_THOUGHTS = 6, ABILITY_LEVELS = 3;
@@ -328,11 +365,9 @@ private:
     int m_nLeastHP = 1 << 30;
     Skill m_Skill;
     std::mt19937 m_Random;
+    std::deque<Picture> m_Seen;
     std::vector<Tap> m_Taps;
     D3DXVECTOR3 m_vLast{0, 0, 0};
-    D3DXVECTOR3 m_vCharge{0, 0, 0};
-    int m_nCharge = 0, m_nLeg = 0;
-    bool m_bFlank = true;
     bool m_bWalks = false;
     int m_nThoughts = 0, m_nAside = 0, m_nDodge = 0, m_nHealth = 100;
     int m_nTick = 0, m_nOrder = 0, m_nOrbLevel = 0;

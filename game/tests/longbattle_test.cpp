@@ -110,12 +110,24 @@ TEST_F(Players, WhoStandsIdleLosesTheFord)
     EXPECT_EQ(m_nStage, 1);
 }
 
-TEST_F(Players, WhoOnlyCutsHasAHardTime)
+TEST_F(Players, WhoPressesOneKeyLoses)
 {
-    KeyPlayer player(KeyPlayer::BEGINNER, 2);
-    const Result result = Play(player, 2);
-    EXPECT_GT(GetKills(), 5);
-    EXPECT_TRUE(result == LOST || player.GetLeastHealth() < 75) << player.GetLeastHealth() << " %";
+    KeyPlayer player(KeyPlayer::HEAVY, 2);
+    EXPECT_EQ(Play(player, 2), LOST);
+    EXPECT_GT(GetKills(), 3);
+}
+
+TEST_F(Players, WhoRunsAheadIsHurtButLivesForAMinute)
+{
+    constexpr int nMinute = 60 * 60;
+    KeyPlayer player(KeyPlayer::RUNNER, 3);
+    for (int nEnd = 2 * nMinute; GetFrameCount() < nEnd; Run(1)) {
+        player.Update();
+        if (player.m_nFirstWound >= 0)
+            nEnd = player.m_nFirstWound + nMinute;
+    }
+    EXPECT_GT(player.GetLeastHealth(), 0);
+    EXPECT_LT(player.GetLeastHealth(), 95);
 }
 
 /// Bad luck may cost him a battle; then he has to win the next two.
