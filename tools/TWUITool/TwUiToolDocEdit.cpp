@@ -171,12 +171,18 @@ void CTwUiToolDoc::CopySelection(bool bCut)
     std::vector<TwUiWindow*> windows = GetSystem().m_selection;
     if (windows.empty() && TwUiSystem::s_pFocusWnd)
         windows = {TwUiSystem::s_pFocusWnd};
+    const auto isChosen = [&](const TwUiWindow* p) { return std::find(windows.begin(), windows.end(), p) != windows.end(); };
     for (const TwUiWindow* pWindow : windows) {
-        if (bCut && std::find(windows.begin(), windows.end(), pWindow->m_pParent) != windows.end())
+        if (isChosen(pWindow->m_pParent))
             continue;   // its layer takes it along
         m_Clipboard.push_back(CloneWindow(*pWindow, &m_ClipboardClasses, true));
-        for (const TwUiWindow* pChild : bCut ? pWindow->m_children : std::vector<TwUiWindow*>())
-            m_Clipboard.back()->AddChild(CloneWindow(*pChild, &m_ClipboardClasses, true).release());
+        TwUiWindow& copy = *m_Clipboard.back();
+        for (const TwUiWindow* pChild : pWindow->m_children) {
+            if (bCut)
+                copy.AddChild(CloneWindow(*pChild, &m_ClipboardClasses, true).release());
+            else if (isChosen(pChild))   // behind its layer, into which it is pasted
+                m_Clipboard.push_back(CloneWindow(*pChild, &m_ClipboardClasses, true));
+        }
     }
 }
 

@@ -322,6 +322,11 @@ TEST_F(UiTool, CutTakesTheControlsOfAScene)
     m_pProgram->Command(ID_EDIT_COPY);   // the scene alone
     m_pProgram->Command(ID_EDIT_PASTE);
     EXPECT_EQ(getRects(), before);
+    Select({"OptionCaption2", "Option"});   // the control was chosen first
+    m_pProgram->Command(ID_EDIT_COPY);
+    m_pProgram->Command(ID_EDIT_PASTE);
+    EXPECT_EQ(m_pProgram->Run([] { return Find("Option")->m_children.size(); }), before.size());
+    m_pProgram->Command(ID_EDIT_UNDO);
     m_pProgram->Run([] { Find("OptionCaption1")->m_nX = -40; });   // as in a scene whose left edge was moved
     Select({"OptionCaption1"});
     m_pProgram->Command(ID_EDIT_COPY);
