@@ -42,7 +42,8 @@ bool CFrameGridView::OnItemAdding(CGridItem* pItem)
 {
     auto& item = static_cast<CFrameItem&>(*pItem);
     item.m_pSource = GetSelectedEntry();
-    if (!item.m_pSource || item.m_nEnd > int(Manager().GetFirstEffectObject()->GetTotalFrames()))
+    const CToolFXObject* pEffect = Manager().GetFirstEffectObject();   // where it goes
+    if (!item.m_pSource || !pEffect || item.m_nEnd > int(pEffect->GetTotalFrames()))
         return false;
     CreateElement(item, nullptr);
     return item.m_pElement != nullptr;

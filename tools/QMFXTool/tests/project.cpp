@@ -497,4 +497,17 @@ TEST_F(EffectTool, EffectsOfOneProjectKeepTheirOwnLengths)
     Choose(ID_EXPORT, GetPath("fire.tfx"));
     EXPECT_EQ(program.Boxes().size(), 1u);
     EXPECT_TRUE(ReadBytes(GetPath("fire.tfx")) == effect);
+
+    // a project may also have none
+    const CString strEmpty = GetPath("empty.fxw");
+    program.Run([&] {
+        while (Manager().GetObjectCount())
+            Manager().RemoveEffectObject(Manager().GetFirstEffectObject());
+        EXPECT_TRUE(Manager().SaveProject(strEmpty));
+        EXPECT_TRUE(Manager().LoadProject(strEmpty));
+    });
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/smoke.tpf");
+    program.DoubleClick(hGrid, 300, y);
+    program.Command(ID_PLAY_STOP);
+    EXPECT_EQ(program.Run([] { return Manager().GetObjectCount(); }), 0);
 }
