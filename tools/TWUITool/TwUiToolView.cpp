@@ -233,6 +233,8 @@ void CTwUiToolView::OnCaptureChanged(CWnd*)
     Invalidate(false);
 }
 
+static bool IsDragged(const TwUiWindow* pWindow) { return pWindow && (pWindow->m_bMoving || pWindow->m_nResizeEdge != -1); }
+
 void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
 {
     TwUiSystem& system = GetSystem();
@@ -251,7 +253,7 @@ void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
     }
     system.SendInputMessage(TwUiMSG_LBUTTONDOWN, nFlags, 0, point);
     TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
-    if (!system.IsSelected(TwUiSystem::s_pPressedWnd)) {
+    if (!IsDragged(TwUiSystem::s_pPressedWnd) || !system.IsSelected(TwUiSystem::s_pPressedWnd)) {
         system.m_selection.clear();
         TwUiGDISkin& skin = GetSkin();
         if (!pFocus || (!skin.CanMove(pFocus, point.x, point.y) && skin.HitEdge(pFocus, point.x, point.y) == -1))
@@ -259,8 +261,6 @@ void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
     }
     Invalidate(false);
 }
-
-static bool IsDragged(const TwUiWindow* pWindow) { return pWindow && (pWindow->m_bMoving || pWindow->m_nResizeEdge != -1); }
 
 void CTwUiToolView::OnLayoutMouseMove(UINT nFlags, POINT point)
 {

@@ -458,6 +458,8 @@ TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
     EXPECT_EQ(change("OptionCaption2", {{204, 204}, {214, 204}, {224, 204}, {234, 214}, {244, 224}}), (std::vector<int>{20, 10, 0, 0}));
     EXPECT_EQ(GetRect("OptionCaption1"), (std::vector<int>{120, 110, 120, 40}));
     EXPECT_EQ(GetRect("Option"), (std::vector<int>{70, 60, 600, 300}));
+    program.Click(hView, 300, 250);   // in the middle of a control
+    EXPECT_EQ(GetProperty("Name"), "OptionCaption1");
 
     program.Command(ID_MODE_TEXTURE);
     EXPECT_EQ(program.Run([] { return CTwUiToolView::Get()->GetModeView().nZoom; }), 1);
