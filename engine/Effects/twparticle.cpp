@@ -265,21 +265,23 @@ void CTwParticleEmitter::CreateBuffers()
     }
 }
 
-/// Records where and how fast the particles born in this frame start in the world.
+/// Records where and how fast the particles born in this frame start in the world. An emitter that needs longer than a life to make
+/// them all has some of each life.
 void CTwParticleEmitter::Iterate(int nBase, int nFrame, const D3DXMATRIX& world) const
 {
-    const int nLife = GetLife(), nLocal = nFrame % nLife;
-    for (int i = 0; i < GetParticleCount(); ++i) {
-        const Vertex& particle = m_Vertices[i * CORNER_COUNT].Base;
-        const float fBirth = particle.fStart * nLife;
-        if (fBirth < nLocal)
-            continue;
-        if (fBirth >= nLocal + 1)
-            break;
-        D3DXVECTOR3 entry[2] = {D3DXVECTOR3(world.m[3]), {0, 0, 0}};
-        D3DXVec3TransformNormal(&entry[1], &particle.vVelocity, &world);
-        Kernel().SetParticleIterate(nBase + i, entry);
-    }
+    const int64_t nLife = GetLife(), nEnd = std::min<int64_t>(m_Record.Param.nEmissionFrames, 2 * nLife);   // later ones are never drawn
+    for (int64_t nBorn = nFrame % nLife; nBorn < nEnd; nBorn += nLife)
+        for (int i = 0; i < GetParticleCount(); ++i) {
+            const Vertex& particle = m_Vertices[i * CORNER_COUNT].Base;
+            const float fBirth = particle.fStart * float(nLife);
+            if (fBirth < float(nBorn))
+                continue;
+            if (fBirth >= float(nBorn + 1))
+                break;
+            D3DXVECTOR3 entry[2] = {D3DXVECTOR3(world.m[3]), {0, 0, 0}};
+            D3DXVec3TransformNormal(&entry[1], &particle.vVelocity, &world);
+            Kernel().SetParticleIterate(nBase + i, entry);
+        }
 }
 
 void CTwParticleEmitter::CopyIterate(int nBase)

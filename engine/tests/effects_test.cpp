@@ -411,6 +411,28 @@ TEST(Particles, AreAlsoBornInFramesThatNobodyDraws)
     play();
 }
 
+TEST(Particles, StayWhereTheyWereBornAlsoWhenTheyAreMadeForLongerThanTheyLive)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nGroup = LoadCloud(kernel, true);
+    CTwParticleGroup& group = *kernel.GetParticleGroup(nGroup);
+    PARTICLE_EMITTER_DATA param;
+    group.GetEmitter(0)->GetParam(&param);
+    param.nEmissionFrames = 4 * param.nLife;
+    param.nParticleCount = 4 * param.nParticleCount;
+    group.GetEmitter(0)->SetParam(&param);
+    group.CountParticles();
+    const D3DXMATRIX place = At(-200, 0, 0);
+    kernel.CreateParticleObject(nGroup, true, true, &place, 1, nullptr, false);
+    for (int i = 0; i < 60; ++i) {
+        scene.Frame({});
+        EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND) << i;   // the world's origin
+        if (i > 5)
+            EXPECT_EQ(scene.Pixel(68, 75), 0xFF0000u) << i;
+    }
+}
+
 TEST(Particles, LeaveATrailWhereTheirObjectFliesFarBetweenTwoPictures)
 {
     EngineScene scene;
