@@ -279,7 +279,8 @@ private:
     bool IsSeenBy(int nPlayer, float* pDistanceSq) const;
     void DrawGauge(int nPlayer, float fDistanceSq) const;
 
-    int m_nAniSet = -1;   // the kernel's
+    int m_nAniSet = -1;    // the kernel's
+    int m_nStarting = 0;   // animations whose first signals run, one started by the other
     int m_nPushCounter;
     std::vector<int> m_vecNeighbours;   // handles
     vector2 m_vGridPos;                 // where the world's grid has it

@@ -60,10 +60,14 @@ bool CQmGameObject::ChangeAnimation(int nType, int nIndex, int nAttr, bool bForc
         TwConsolePrint(szFormat, m_nUnitIndex, nAttr, nType, nIndex);
         return false;
     }
+    constexpr int nMostAtOnce = 4;   // animations may lead to each other in a ring
     const bool bStarts = bForce || nAni != m_nAniIndex;
     PlayAnimation(nAni, nType, bForce);
-    if (bStarts)
+    if (bStarts && m_nStarting < nMostAtOnce) {
+        ++m_nStarting;
         ProcessSignals();
+        --m_nStarting;
+    }
     return true;
 }
 

@@ -431,6 +431,21 @@ TEST_F(Units, AnAnimationLiftsAUnitUntilItEndsOrABlowEndsIt)
     }
 }
 
+TEST_F(Units, AnimationsMayLeadBackToThemselvesAtOnce)
+{
+    class Dancer : public CQmHeroObject
+    {
+    public:
+        using CQmHeroObject::CQmHeroObject;
+        void HandleSignal(const ASSignal&) override { ChangeAnimation(12, 0, 0, true); }
+    };
+    Start();
+    Dancer& dancer = Make<Dancer>(0, FRIENDS, 9000, 9000);
+    EXPECT_TRUE(dancer.ChangeAnimation(12, 0, 0, true));
+    Run(10);
+    EXPECT_EQ(dancer.GetCurAniType(), 12);
+}
+
 TEST_F(Units, MissilesEndAtThoseWhomTheyMayNotHit)
 {
     Start();
