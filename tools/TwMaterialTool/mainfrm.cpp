@@ -39,6 +39,12 @@ enum LIGHT_ITEM
 
 CTwMTBridge& Bridge() { return *CTwMTBridge::GetInstance(); }
 
+bool HasExtension(const CString& strFile, const char* szExtension)
+{
+    const size_t nLength = strlen(szExtension);
+    return strFile.size() > nLength && _stricmp(strFile.c_str() + strFile.size() - nLength, szExtension) == 0;
+}
+
 const std::vector<PaneRow>& GetPaneRows()
 {
     enum
@@ -380,7 +386,7 @@ void CMainFrame::OnNewFx()
         if (dialog.DoModal() != IDOK)
             return;
         strName = GetFileNameFromPath(dialog.m_strText.c_str());
-        if (strName.find('.') == CString::npos)
+        if (!HasExtension(strName, ".fx"))
             strName += ".fx";
         if (!Bridge().FindFx(strName.c_str()) && !TwFileExists((Bridge().GetFxFolder() + strName).c_str()))
             break;   // the list lacks files that came since the start
@@ -621,13 +627,6 @@ void CMainFrame::OnReloadTextures()
         ReportTextures(CTwMeshInfoMgr::GetInstance()->ReloadTextures());
 }
 
-static bool IsDdsFile(const CString& strFile)
-{
-    constexpr const char* szExtension = ".dds";
-    const size_t nLength = strlen(szExtension);
-    return strFile.size() > nLength && _stricmp(strFile.c_str() + strFile.size() - nLength, szExtension) == 0;
-}
-
 void CMainFrame::OnCheckDds()
 {
     if (!HasMesh(NO_MESH))
@@ -635,7 +634,7 @@ void CMainFrame::OnCheckDds()
     const CTwMeshInfoMgr& info = *CTwMeshInfoMgr::GetInstance();
     for (int i = 0; i < info.GetSubMeshCount(); ++i)
         for (const CTwSamplerInfo& sampler : info.GetSubMesh(i).Samplers)
-            if (!IsDdsFile(sampler.strFile)) {
+            if (!HasExtension(sampler.strFile, ".dds")) {
                 MessageBox("DDS 가 아닌 텍스쳐가 있습니다 (실패)", RESULT, MB_OK | MB_ICONWARNING);
                 return;
             }

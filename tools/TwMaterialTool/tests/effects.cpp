@@ -86,7 +86,7 @@ TEST_F(MaterialTool, NewEffectsReplaceNoFileThatCameMeanwhile)
     Start();
     const std::string text = "// made in another program\n";
     for (const bool bBefore : {true, false}) {   // the name was chosen
-        const CString strName = bBefore ? "Early" : "Late", strPath = GetPath("Material\\") + strName + ".fx";
+        const CString strName = bBefore ? "Early" : "Late 1.5", strPath = GetPath("Material\\") + strName + ".fx";
         if (bBefore)
             WriteBytes(strPath, text);
         m_pProgram->Command(ID_NEW_FX);
