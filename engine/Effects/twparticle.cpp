@@ -148,6 +148,8 @@ CTwParticleEmitter::~CTwParticleEmitter()
         Kernel().ReleaseTexture(m_nTexture);
 }
 
+int CTwParticleEmitter::GetPassLength() const { return GetLife() + std::max(GetLife(), m_Record.Param.nEmissionFrames); }
+
 CTwFXTable* CTwParticleEmitter::GetTable(int n) { return n == 0 ? &m_Record.Color : n == 1 ? &m_Record.Alpha : &m_Record.Scale; }
 
 int CTwParticleEmitter::Load(CTwDataStream* pStream, const char* szTexture, int nVersion)
@@ -265,23 +267,19 @@ void CTwParticleEmitter::CreateBuffers()
     }
 }
 
-/// Records where and how fast the particles born in this frame start in the world. An emitter that needs longer than a life to make
-/// them all has some of each life.
+/// Records where and how fast the particles born in this frame start in the world.
 void CTwParticleEmitter::Iterate(int nBase, int nFrame, const D3DXMATRIX& world) const
 {
-    const int64_t nLife = GetLife(), nEnd = std::min<int64_t>(m_Record.Param.nEmissionFrames, 2 * nLife);   // later ones are never drawn
-    for (int64_t nBorn = nFrame % nLife; nBorn < nEnd; nBorn += nLife)
-        for (int i = 0; i < GetParticleCount(); ++i) {
-            const Vertex& particle = m_Vertices[i * CORNER_COUNT].Base;
-            const float fBirth = particle.fStart * float(nLife);
-            if (fBirth < float(nBorn))
-                continue;
-            if (fBirth >= float(nBorn + 1))
-                break;
-            D3DXVECTOR3 entry[2] = {D3DXVECTOR3(world.m[3]), {0, 0, 0}};
-            D3DXVec3TransformNormal(&entry[1], &particle.vVelocity, &world);
-            Kernel().SetParticleIterate(nBase + i, entry);
-        }
+    const float fLife = float(GetLife()), fNow = float(nFrame % GetLife());
+    for (int i = 0; i < GetParticleCount(); ++i) {
+        const Vertex& particle = m_Vertices[i * CORNER_COUNT].Base;
+        const float fBirth = std::fmod(particle.fStart * fLife, fLife);   // the emission may last for several lives
+        if (fBirth < fNow || fBirth >= fNow + 1)
+            continue;
+        D3DXVECTOR3 entry[2] = {D3DXVECTOR3(world.m[3]), {0, 0, 0}};
+        D3DXVec3TransformNormal(&entry[1], &particle.vVelocity, &world);
+        Kernel().SetParticleIterate(nBase + i, entry);
+    }
 }
 
 void CTwParticleEmitter::CopyIterate(int nBase)
@@ -302,13 +300,13 @@ void CTwParticleEmitter::Render(C3DDevice* pDevice, const CTwParticleObject& obj
 {
     const PARTICLE_EMITTER_DATA& param = m_Record.Param;
     const int nLife = param.nLife, nFrame = object.m_nFrame;
-    if (!m_bEnabled || (!object.m_bLoop && nFrame >= 2 * nLife) || nFrame - nStopFrame >= nLife)
+    if (!m_bEnabled || (!object.m_bLoop && nFrame >= GetPassLength()) || nFrame - nStopFrame >= nLife)
         return;
 
     const bool bIterated = nBase >= 0 && !param.bAttached;
     if (bIterated)
         CopyIterate(nBase);
-    const auto getLocalFrame = [=](int n) { return n % nLife + (n / nLife != 0 ? nLife : 0); };
+    const auto getLocalFrame = [=, &object](int n) { return object.m_bLoop && n >= nLife ? n % nLife + nLife : n; };
     const int nLocal = getLocalFrame(nFrame);
     int nEmit = getLocalFrame(nStopFrame);
     if (nEmit > nLocal)
@@ -343,19 +341,19 @@ void CTwParticleEmitter::Render(C3DDevice* pDevice, const CTwParticleObject& obj
 void CTwParticleEmitter::Draw(C3DDevice* pDevice, int nFrame, int nEmitFrame, bool bLoop, bool bIterated) const
 {
     const PARTICLE_EMITTER_DATA& param = m_Record.Param;
-    const int nParticleCount = param.nParticleCount;
     if (!m_pVertexBuffer || !m_bEnabled)
         return;
-    // The living particles are a range of the ring, from the oldest to the newest.
-    const float fPerFrame = float(nParticleCount) / param.nEmissionFrames;
+    // The living particles are a range of the ring, from the oldest to the newest. A loop begins anew with each life.
+    const float fPerFrame = float(param.nParticleCount) / param.nEmissionFrames;
+    const int nRing = bLoop ? int(std::min(std::ceil(float(param.nLife) * fPerFrame), float(param.nParticleCount))) : param.nParticleCount;
     int nFirst = std::max(0, int(std::ceil((nFrame - param.nLife + 1) * fPerFrame)));
-    if (nFirst >= nParticleCount) {
+    if (nFirst >= nRing) {
         if (!bLoop)
             return;
         if (nFrame == nEmitFrame)
             nFirst = 0;
     }
-    const int nCount = std::min(int(std::ceil(nEmitFrame * fPerFrame)) - nFirst, nParticleCount);
+    const int nCount = std::min(int(std::ceil(nEmitFrame * fPerFrame)) - nFirst, nRing);
     if (nCount <= 0)
         return;
 
@@ -366,10 +364,10 @@ void CTwParticleEmitter::Draw(C3DDevice* pDevice, int nFrame, int nEmitFrame, bo
         pDevice->SetStreamSourceStride(0, m_pVertexBuffer.get(), sizeof(Vertex));
         pDevice->SetIndices(m_pIndexBuffer.get());
     }
-    const int nToEnd = nParticleCount - nFirst;
+    const int nToEnd = nRing - nFirst;
     DrawRange(pDevice, nFirst, std::min(nCount, nToEnd), bIterated);
     if (bLoop && nCount > nToEnd)
-        DrawRange(pDevice, 0, std::min(nCount - nToEnd, nParticleCount), bIterated);
+        DrawRange(pDevice, 0, std::min(nCount - nToEnd, nRing), bIterated);
 }
 
 void CTwParticleEmitter::DrawRange(C3DDevice* pDevice, int nFirst, int nCount, bool bIterated) const
@@ -435,10 +433,11 @@ void CTwParticleGroup::Save(CTwDataStream* pStream) const
 
 void CTwParticleGroup::Sum()
 {
-    m_nTotal = m_nLongestLife = 0;
+    m_nTotal = m_nLongestLife = m_nPassLength = 0;
     for (const Entry& entry : m_Emitters) {
         m_nTotal += entry.pEmitter->GetParticleCount();
         m_nLongestLife = std::max(m_nLongestLife, entry.pEmitter->GetLife());
+        m_nPassLength = std::max(m_nPassLength, entry.pEmitter->GetPassLength());
     }
 }
 
@@ -630,7 +629,7 @@ bool CTwParticleObject::IsFinished() const
         return true;
     if (m_bLoop)
         return m_nStopFrame != -1 && m_nFrame - m_nStopFrame >= m_pGroup->GetLongestLife();
-    return m_bEndWithEmitters && m_nFrame >= 2 * m_pGroup->GetLongestLife();
+    return m_bEndWithEmitters && m_nFrame >= m_pGroup->GetPassLength();
 }
 
 void CTwParticleObject::FreeIterate()

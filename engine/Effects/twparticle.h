@@ -34,6 +34,7 @@ public:
     int GetTexture() const { return m_nTexture; }
     void SetTexture(int nSlot) { m_nTexture = nSlot; }   // with its reference
     int GetLife() const { return m_Record.Param.nLife; }
+    int GetPassLength() const;   // frames until one that doesn't loop has ended
     int GetParticleCount() const { return m_Record.Param.nParticleCount; }
     bool IsEnabled() const { return m_bEnabled; }
     void SetEnabled(bool bEnabled) { m_bEnabled = bEnabled; }
@@ -96,6 +97,7 @@ public:
     void CountParticles();
     int GetTotal() const { return m_nTotal; }
     int GetLongestLife() const { return m_nLongestLife; }
+    int GetPassLength() const { return m_nPassLength; }
     int GetEmitterCount() const { return int(m_Emitters.size()); }
     CTwParticleEmitter* GetEmitter(int n) const;   // null: no such emitter
 
@@ -123,6 +125,7 @@ private:
     std::atomic<int> m_nRefCount = 1;
     int m_nTotal = 0;
     int m_nLongestLife = 0;
+    int m_nPassLength = 0;
     std::vector<Entry> m_Emitters;
     std::string m_Path;
 };

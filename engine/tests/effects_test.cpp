@@ -291,8 +291,9 @@ TEST(Effect, ItsParticlesDieOutAfterTheirElementsEnd)
         for (int nFrame = 1; nFrame < 55; ++nFrame) {
             kernel.DeleteFinishedParticleObjects();
             scene.Frame({{nEffect, {0, 0, 0}}});
-            if (nFrame == 15 || nFrame == 25 || nFrame > 35)
+            if (nFrame == 15 || nFrame == 25 || nFrame > 35) {
                 EXPECT_EQ(scene.Pixel(100, 75) != BACKGROUND, nFrame < 30) << nPass << ' ' << nFrame;
+            }
         }
     }
 }
@@ -428,9 +429,43 @@ TEST(Particles, StayWhereTheyWereBornAlsoWhenTheyAreMadeForLongerThanTheyLive)
     for (int i = 0; i < 60; ++i) {
         scene.Frame({});
         EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND) << i;   // the world's origin
-        if (i > 5)
+        if (i > 5) {
             EXPECT_EQ(scene.Pixel(68, 75), 0xFF0000u) << i;
+        }
     }
+}
+
+TEST(Particles, ComeWithoutPauseWhenTheyAreMadeForLongerThanTheyLive)
+{
+    constexpr int nLife = 20, nSeen = 5;   // frames in which each is seen
+    for (const int nEmission : {25, 60})
+        for (const bool bLoop : {true, false}) {
+            EngineScene scene;
+            CTwKernel& kernel = scene.Kernel();
+            const int nGroup = LoadCloud(kernel, true);
+            CTwParticleGroup& group = *kernel.GetParticleGroup(nGroup);
+            PARTICLE_EMITTER_DATA param;
+            group.GetEmitter(0)->GetParam(&param);
+            param.nLife = nLife;
+            param.nEmissionFrames = nEmission;
+            param.nParticleCount = 2 * nEmission;
+            group.GetEmitter(0)->SetParam(&param);
+            CTwFXTable& size = *group.GetEmitter(0)->GetTable(2);
+            size.Clear();
+            AddKeys(&size, FX_VALUE_SCALE, {{0, 100, 0, 0}, {0.2f, 100, 0, 0}, {0.25f, 0, 0, 0}, {1, 0, 0, 0}});
+            group.CountParticles();
+            const D3DXMATRIX place = At(0, 0, 0);
+            const int nCloud = kernel.CreateParticleObject(nGroup, bLoop, false, &place, 1, nullptr, true);
+            for (int i = 0; i < nEmission + nLife; ++i) {
+                EXPECT_TRUE(kernel.IsParticleObjectAlive(nCloud));
+                scene.Frame({});
+                const bool bSeen = i > 0 && (bLoop || i < nEmission + nSeen);
+                EXPECT_EQ(scene.Pixel(100, 75) != BACKGROUND, bSeen) << nEmission << ' ' << i;
+            }
+            for (int i = 0; i < 3; ++i)
+                scene.Frame({});
+            EXPECT_EQ(kernel.IsParticleObjectAlive(nCloud), bLoop);
+        }
 }
 
 TEST(Particles, LeaveATrailWhereTheirObjectFliesFarBetweenTwoPictures)

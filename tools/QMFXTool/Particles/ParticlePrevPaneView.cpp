@@ -148,14 +148,13 @@ void CParticlePrevPaneView::ShowPlaying(bool bPlaying)
         pButton->EnableWindow(m_pEntry != nullptr);
 }
 
-/// The last particle is born after one life of the longest emitter, and lives for another.
 LRESULT CParticlePrevPaneView::OnParticleChanged(WPARAM, LPARAM)
 {
     if (m_pEntry && m_pEntry->IsInstanceAlive())
         m_bStopped = false;   // it was made anew, and plays
     const auto* pParticle = dynamic_cast<const CToolFXParticleElement*>(m_pEntry);
     if (pParticle && pParticle->GetGroup())
-        m_TimeBar.SetRange(0, std::max(1, 2 * pParticle->GetGroup()->GetLongestLife()));
+        m_TimeBar.SetRange(0, std::max(1, pParticle->GetGroup()->GetPassLength()));
     return 0;
 }
 
