@@ -211,10 +211,10 @@ void CControlTypeView::OnFolderChanged(int nMode)
 
 void CControlTypeView::AddTexture()
 {
+    g_UiUV.LoadMissingPictures();   // it may be one of them
     const CTwUiToolDoc::ImageFile file = CTwUiToolDoc::ChooseImageFile();
     if (file.strPath.empty())
         return;
-    g_UiUV.LoadMissingPictures();   // it may be one of them
     const bool bAdded = g_UiUV.AddTexture(file.strPath.c_str(), file.bLocal) != -1;
     CMainFrame::SendToPane(ID_PANE_TEXTURE_LIST, UWM_REFRESH_TEXTURE_LIST);
     CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST);

@@ -10,6 +10,7 @@
 #include "TwLanguage.h"
 #include "TwUiFontAttrManager.h"
 #include "TwUiHandle.h"
+#include "TwUiImageCtrl.h"
 #include "TwUiLoader.h"
 #include "TwUiPicture.h"
 #include "TwUiStore.h"
@@ -328,21 +329,36 @@ CString CTwUiToolDoc::ShowFileDialog(bool bOpen, const char* szTitle, const char
     return strPath;
 }
 
+/// Whether a page or another control shows the picture; the history may hold it, too.
+static bool IsPictureUsed(int nPicture, const TwUiWindow* pExcept)
+{
+    const auto shows = [=](const TwUiWindow* pWindow) {
+        const auto* pImage = dynamic_cast<const TwUiImageCtrl*>(pWindow);
+        return pImage && pImage != pExcept && pImage->m_nTexture == nPicture;
+    };
+    const std::vector<TwUiWindow*>& layers = TwUiSystem::GetInstance()->m_windows;
+    return g_UiUV.GetTextureName(nPicture) || std::any_of(layers.begin(), layers.end(), [&](const TwUiWindow* pLayer) {
+               return std::any_of(pLayer->m_children.begin(), pLayer->m_children.end(), shows);
+           });
+}
+
 /// Tells the user why the picture cannot be shown.
-static bool CheckImageFile(const CString& strPath, bool bLocal)
+static bool CheckImageFile(const CString& strPath, bool bLocal, const TwUiWindow* pFor)
 {
     Kernel().TakeOtherFiles();
     const int nPicture = TwUiLoadPicture(MakeDataPath(strPath.c_str(), bLocal).c_str());
     const CString strOthers = ReportOtherFiles();
+    const bool bNameUsed = !strOthers.empty() && IsPictureUsed(nPicture, pFor);
     Kernel().ReleaseTexture(nPicture);
     if (nPicture == -1)
         ShowWarning("The " + strPath + " there is a problem to the file which is.");
-    else if (!strOthers.empty())
+    else if (bNameUsed)
         ShowWarning(strOthers);
-    return nPicture != -1 && strOthers.empty();
+    g_bForceLoadTexture = !strOthers.empty() && !bNameUsed;   // or it would be the other one
+    return nPicture != -1 && !bNameUsed;
 }
 
-CTwUiToolDoc::ImageFile CTwUiToolDoc::ChooseImageFile()
+CTwUiToolDoc::ImageFile CTwUiToolDoc::ChooseImageFile(const TwUiWindow* pFor)
 {
     const int nLocal =
         AfxGetMainWnd()->MessageBox("Is this Texture the Texture it uses from the local?", "Warning!!", MB_YESNOCANCEL | MB_ICONQUESTION);
@@ -350,7 +366,7 @@ CTwUiToolDoc::ImageFile CTwUiToolDoc::ChooseImageFile()
         return {};
     const CString strPath = ShowFileDialog(
         true, "Open Image File", "DDS Formats|*.dds|tga Formats|*.tga|jpg Formats|*.jpg|bmp Formats|*.bmp|All Files|*.*||", "*.dds");
-    return strPath.empty() || !CheckImageFile(strPath, nLocal == IDYES) ? ImageFile() : ImageFile{strPath, nLocal == IDYES};
+    return strPath.empty() || !CheckImageFile(strPath, nLocal == IDYES, pFor) ? ImageFile() : ImageFile{strPath, nLocal == IDYES};
 }
 
 // Commands

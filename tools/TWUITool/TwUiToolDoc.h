@@ -62,7 +62,8 @@ public:
         CString strPath;   // empty: cancelled, or the user was told why it cannot be shown
         bool bLocal;       // each language has its own
     };
-    static ImageFile ChooseImageFile();
+    /// For the control that shall show it, else for a page. The next picture that is loaded must be this one.
+    static ImageFile ChooseImageFile(const TwUiWindow* pFor = nullptr);
 
     // Editing
     /// Asks for the class name and makes a window there, which is selected; false: nothing was made.

@@ -690,7 +690,7 @@ private:
 
     void ChooseFile()
     {
-        const CTwUiToolDoc::ImageFile file = CTwUiToolDoc::ChooseImageFile();
+        const CTwUiToolDoc::ImageFile file = CTwUiToolDoc::ChooseImageFile(&GetWindow());
         if (file.strPath.empty())
             return;
         static_cast<TwUiImageCtrl&>(GetWindow()).LoadImage(file.strPath.c_str(), file.bLocal);

@@ -699,6 +699,11 @@ TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
     }
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
     Select({"IM_Logo_1"});
+    EXPECT_EQ(choose(layouts[0].szPicture), 0u);   // in the place of the one of that name
+    EXPECT_TRUE(isShown(layouts[0].nWidth));
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_TRUE(isShown(layouts[1].nWidth));
+    Select({"IM_Logo_1"});
     program.Command(ID_EDIT_COPY);
     Open(layouts[0].szLayout);   // while the clipboard has the other picture
     EXPECT_EQ(program.Boxes().size(), 1u);
