@@ -306,11 +306,7 @@ void CTwParticleEmitter::Render(C3DDevice* pDevice, const CTwParticleObject& obj
     const bool bIterated = nBase >= 0 && !param.bAttached;
     if (bIterated)
         CopyIterate(nBase);
-    const auto getLocalFrame = [=, &object](int n) { return object.m_bLoop && n >= nLife ? n % nLife + nLife : n; };
-    const int nLocal = getLocalFrame(nFrame);
-    int nEmit = getLocalFrame(nStopFrame);
-    if (nEmit > nLocal)
-        nEmit -= nLife;
+    const int nLoopStart = object.m_bLoop ? nFrame / nLife * nLife : 0;   // it begins anew with each life
 
     CTwMaterial& material = *Kernel().GetMaterial(s_Shader.nMaterial);
     material.BeginMaterial(param.bScreen ? (bIterated ? SCREEN_ITERATED : SCREEN) : (bIterated ? ITERATED : PLAIN), 1);
@@ -325,7 +321,7 @@ void CTwParticleEmitter::Render(C3DDevice* pDevice, const CTwParticleObject& obj
     material.SetFloatArray(s_Shader.hScaleTable, m_ScaleSamples, SAMPLE_COUNT);
     material.SetVectorArray(s_Shader.hColorTable, reinterpret_cast<const D3DXVECTOR4*>(m_ColorSamples), SAMPLE_COUNT);
     material.SetFloat(s_Shader.hTextureRepeat, float(param.nTextureRepeat));
-    material.SetFloat(s_Shader.hTime, float(nLocal) / nLife);
+    material.SetFloat(s_Shader.hTime, float(nFrame - nLoopStart) / nLife);
     material.SetFloat(s_Shader.hLifeTime, nLife / 30.0f);
     material.SetTexture(s_Shader.hTexture, Kernel().GetTexture(m_nTexture));
     if (param.bScreen && Kernel().GetImageProcess())
@@ -333,28 +329,25 @@ void CTwParticleEmitter::Render(C3DDevice* pDevice, const CTwParticleObject& obj
     material.BeginPass(0);
     material.CommitChanges();
     Kernel().SetVertexDeclaration(bIterated ? s_Shader.nIteratedDecl : s_Shader.nPlainDecl);
-    Draw(pDevice, nLocal, nEmit, object.m_bLoop, bIterated);
+    Draw(pDevice, nFrame - nLoopStart, nStopFrame - nLoopStart, nLoopStart > 0, bIterated);
     material.EndPass();
     material.EndMaterial();
 }
 
-void CTwParticleEmitter::Draw(C3DDevice* pDevice, int nFrame, int nEmitFrame, bool bLoop, bool bIterated) const
+void CTwParticleEmitter::Draw(C3DDevice* pDevice, int nFrame, int nStopFrame, bool bLooped, bool bIterated) const
 {
     const PARTICLE_EMITTER_DATA& param = m_Record.Param;
     if (!m_pVertexBuffer || !m_bEnabled)
         return;
-    // The living particles are a range of the ring, from the oldest to the newest. A loop begins anew with each life.
     const float fPerFrame = float(param.nParticleCount) / param.nEmissionFrames;
-    const int nRing = bLoop ? int(std::min(std::ceil(float(param.nLife) * fPerFrame), float(param.nParticleCount))) : param.nParticleCount;
-    int nFirst = std::max(0, int(std::ceil((nFrame - param.nLife + 1) * fPerFrame)));
-    if (nFirst >= nRing) {
-        if (!bLoop)
-            return;
-        if (nFrame == nEmitFrame)
-            nFirst = 0;
-    }
-    const int nCount = std::min(int(std::ceil(nEmitFrame * fPerFrame)) - nFirst, nRing);
-    if (nCount <= 0)
+    const auto limit = [&](float fCount) { return int(std::clamp(fCount, 0.0f, float(param.nParticleCount))); };
+    const auto countBornBefore = [=](int n) { return limit(std::ceil(float(n) * fPerFrame)); };
+    // In a loop each particle is born again in the frame in which it dies.
+    const int nBorn = bLooped ? limit(std::floor(float(nStopFrame) * fPerFrame) + 1) : countBornBefore(nStopFrame);
+    const int nDead = countBornBefore(nFrame - param.nLife + 1), nAlive = nBorn - nDead;
+    const int nOldDead = countBornBefore(nFrame + 1);   // of the loop before
+    const int nOldAlive = bLooped ? countBornBefore(std::min(nStopFrame, 0) + param.nLife) - nOldDead : 0;
+    if (nAlive <= 0 && nOldAlive <= 0)
         return;
 
     pDevice->SetRenderState(D3DRS_BLENDOP, param.nBlendOp + 1);
@@ -364,10 +357,8 @@ void CTwParticleEmitter::Draw(C3DDevice* pDevice, int nFrame, int nEmitFrame, bo
         pDevice->SetStreamSourceStride(0, m_pVertexBuffer.get(), sizeof(Vertex));
         pDevice->SetIndices(m_pIndexBuffer.get());
     }
-    const int nToEnd = nRing - nFirst;
-    DrawRange(pDevice, nFirst, std::min(nCount, nToEnd), bIterated);
-    if (bLoop && nCount > nToEnd)
-        DrawRange(pDevice, 0, std::min(nCount - nToEnd, nRing), bIterated);
+    DrawRange(pDevice, nOldDead, nOldAlive, bIterated);
+    DrawRange(pDevice, nDead, nAlive, bIterated);
 }
 
 void CTwParticleEmitter::DrawRange(C3DDevice* pDevice, int nFirst, int nCount, bool bIterated) const

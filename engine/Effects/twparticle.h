@@ -60,8 +60,8 @@ private:
     void CreateBuffers();
     void Iterate(int nBase, int nFrame, const D3DXMATRIX& world) const;
     void CopyIterate(int nBase);
-    /// Frames within the emitter's cycle; the second is that of the last emission.
-    void Draw(C3DDevice* pDevice, int nFrame, int nEmitFrame, bool bLoop, bool bIterated) const;
+    /// Frames since the emitter began, or its loop did; the second is that of the last emission.
+    void Draw(C3DDevice* pDevice, int nFrame, int nStopFrame, bool bLooped, bool bIterated) const;
     void DrawRange(C3DDevice* pDevice, int nFirst, int nCount, bool bIterated) const;
     void Render(C3DDevice* pDevice, const class CTwParticleObject& object, int nStopFrame, int nBase);
 

@@ -435,37 +435,55 @@ TEST(Particles, StayWhereTheyWereBornAlsoWhenTheyAreMadeForLongerThanTheyLive)
     }
 }
 
-TEST(Particles, ComeWithoutPauseWhenTheyAreMadeForLongerThanTheyLive)
+/// Each particle is seen for ten frames, for the rest of its life it is too small.
+int LoadFountain(CTwKernel& kernel, int nParticles, int nLife, int nEmission)
 {
-    constexpr int nLife = 20, nSeen = 5;   // frames in which each is seen
-    for (const int nEmission : {25, 60})
-        for (const bool bLoop : {true, false}) {
-            EngineScene scene;
-            CTwKernel& kernel = scene.Kernel();
-            const int nGroup = LoadCloud(kernel, true);
-            CTwParticleGroup& group = *kernel.GetParticleGroup(nGroup);
-            PARTICLE_EMITTER_DATA param;
-            group.GetEmitter(0)->GetParam(&param);
-            param.nLife = nLife;
-            param.nEmissionFrames = nEmission;
-            param.nParticleCount = 2 * nEmission;
-            group.GetEmitter(0)->SetParam(&param);
-            CTwFXTable& size = *group.GetEmitter(0)->GetTable(2);
-            size.Clear();
-            AddKeys(&size, FX_VALUE_SCALE, {{0, 100, 0, 0}, {0.2f, 100, 0, 0}, {0.25f, 0, 0, 0}, {1, 0, 0, 0}});
-            group.CountParticles();
-            const D3DXMATRIX place = At(0, 0, 0);
-            const int nCloud = kernel.CreateParticleObject(nGroup, bLoop, false, &place, 1, nullptr, true);
-            for (int i = 0; i < nEmission + nLife; ++i) {
-                EXPECT_TRUE(kernel.IsParticleObjectAlive(nCloud));
-                scene.Frame({});
-                const bool bSeen = i > 0 && (bLoop || i < nEmission + nSeen);
-                EXPECT_EQ(scene.Pixel(100, 75) != BACKGROUND, bSeen) << nEmission << ' ' << i;
-            }
-            for (int i = 0; i < 3; ++i)
-                scene.Frame({});
-            EXPECT_EQ(kernel.IsParticleObjectAlive(nCloud), bLoop);
+    const int nGroup = LoadCloud(kernel, true);
+    CTwParticleGroup& group = *kernel.GetParticleGroup(nGroup);
+    PARTICLE_EMITTER_DATA param;
+    group.GetEmitter(0)->GetParam(&param);
+    param.nLife = nLife;
+    param.nEmissionFrames = nEmission;
+    param.nParticleCount = nParticles;
+    group.GetEmitter(0)->SetParam(&param);
+    const float fSeen = 10.0f / float(nLife);
+    CTwFXTable& size = *group.GetEmitter(0)->GetTable(2);
+    size.Clear();
+    AddKeys(&size, FX_VALUE_SCALE, {{0, 100, 0, 0}, {fSeen, 100, 0, 0}, {fSeen + 0.05f, 0, 0, 0}, {2, 0, 0, 0}});
+    group.CountParticles();
+    return nGroup;
+}
+
+TEST(Particles, ComeAsLongAsTheirObjectSays)
+{
+    constexpr int nNever = 1000, nFrames = 150;
+    const struct
+    {
+        int nParticles, nLife, nEmission;
+        bool bLoop;
+        int nStop, nSeen;   // the frame in which they are stopped, and how many show some
+    } cases[] = {
+        {1, 10, 10, true, nNever, 149},                                  // a steady glow
+        {50, 40, 50, true, nNever, 149},                                 // making them takes longer than they live
+        {100, 40, 100, false, nNever, 110}, {10, 40, 5, true, 57, 32},   // a burst in each life, until it is stopped
+        {10, 40, 5, true, 70, 32},
+    };
+    for (const auto& c : cases) {
+        EngineScene scene;
+        CTwKernel& kernel = scene.Kernel();
+        const D3DXMATRIX place = At(0, 0, 0);
+        const int nGroup = LoadFountain(kernel, c.nParticles, c.nLife, c.nEmission);
+        const int nObject = kernel.CreateParticleObject(nGroup, c.bLoop, false, &place, 1, nullptr, true);
+        int nSeen = 0;
+        for (int i = 0; i < nFrames; ++i) {
+            if (i == c.nStop)
+                kernel.SetParticleStopFrame(nObject, -1);
+            scene.Frame({});
+            nSeen += scene.Pixel(100, 75) != BACKGROUND;
         }
+        EXPECT_NEAR(nSeen, c.nSeen, c.nSeen == nFrames - 1 ? 0 : 2) << c.nLife << ' ' << c.nEmission << ' ' << c.nStop;
+        EXPECT_EQ(kernel.IsParticleObjectAlive(nObject), c.nStop == nNever && c.bLoop);
+    }
 }
 
 TEST(Particles, LeaveATrailWhereTheirObjectFliesFarBetweenTwoPictures)
