@@ -135,7 +135,9 @@ void CTwCamera::UpdateViewport()
 void CTwCamera::UpdateFrustum()
 {
     const D3DXMATRIX& m = *GetObjectMatrix();
-    const float fHalfHeight = std::tan(m_fFov / 2) * m_fNear;
+    // A parallel view lies within the pyramid whose near side is its picture.
+    const float fHalfHeight = m_bOrtho ? m_fOrthoHeight / 2 : std::tan(m_fFov / 2) * m_fNear;
+    const float fHalfWidth = m_bOrtho ? m_fOrthoWidth / 2 : fHalfHeight * m_fAspect;
     for (int i = 0; i < 3; ++i) {
         TwFrustum& frustum = m_Frustum[i];
         frustum.vRight = D3DXVECTOR3(m._11, m._12, m._13);
@@ -145,7 +147,7 @@ void CTwCamera::UpdateFrustum()
         frustum.fNear = m_fNear;
         frustum.fFar = m_fClipDistance[i];
         frustum.fHalfHeight = fHalfHeight;
-        frustum.fHalfWidth = fHalfHeight * m_fAspect;
+        frustum.fHalfWidth = fHalfWidth;
         frustum.fRatio = frustum.fFar / frustum.fNear;
         frustum.ComputeCorners();
         frustum.ComputePlanes();

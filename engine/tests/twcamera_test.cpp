@@ -66,3 +66,25 @@ TEST(Camera, MirrorsAtAPlane)
     EXPECT_EQ(camera.GetObjectMatrix()->_42, -100);
     EXPECT_EQ(camera.GetObjectMatrix()->_32, 1);
 }
+
+TEST(Camera, SeesAllOfAParallelPicture)
+{
+    EngineScene scene(100, 200);   // narrower than what it shows
+    CTwKernel& kernel = scene.Kernel();
+    CTwCamera& camera = *kernel.GetCamera(scene.Camera());
+    camera.SetOrtho(4000, 4000, 100, 5000);
+    scene.Frame({});
+    const D3DXMATRIX& place = *camera.GetObjectMatrix();
+    const struct
+    {
+        float x, y, z;
+        bool bSeen;
+    } cases[] = {{1990, 0, 150, true}, {-1990, 1990, 150, true}, {1990, -1990, 4000, true}, {2100, 0, 101, false}, {0, 0, 50, false}};
+    for (const auto& c : cases) {
+        TwOBB box;
+        const D3DXVECTOR3 point(c.x, c.y, c.z);
+        D3DXVec3TransformCoord(&box.vCenter, &point, &place);
+        box.ComputeCorners();
+        EXPECT_EQ(kernel.IsBoxInCamera(scene.Camera(), box), c.bSeen) << c.x << ", " << c.y << ", " << c.z;
+    }
+}

@@ -281,6 +281,8 @@ TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
         Doc().m_Water.AddPoint({0, 0, fEdge / 2});
         Doc().m_Water.UpdateLastPoint({fEdge, 0, fEdge / 2});
     });
+    const HWND hMain = m_pProgram->Main();
+    m_pProgram->Run([=] { ::SetWindowPos(hMain, nullptr, 0, 0, 700, 900, SWP_NOMOVE | SWP_NOZORDER); });   // the view is now a tall one
     m_pProgram->ChooseFile(strPath.c_str());
     m_pProgram->Command(ID_MINIMAP);
     m_pProgram->Key(VK_DOWN);
