@@ -308,8 +308,7 @@ void CTwUiToolDoc::AlignSelection(AlignCode code)
         pWindow->SetRect(box.x, box.y, box.w, box.h);
         FitRows(*pWindow);
     }
-    TakeSnapshot();
-    CTwUiToolView::Redraw();
+    OnEdited();
 }
 
 // History

@@ -288,6 +288,7 @@ TEST_F(UiTool, CopiesAndAlignsWhatIsSelected)
     program.Run([] { Find("Option")->SetRect(7, 7, 500, 300); });
     program.Command(ID_CENTER_HORIZONTAL);
     EXPECT_EQ(rect("Option"), (std::vector<int>{390, 7, 500, 300}));
+    EXPECT_EQ(GetProperty("Absolute Pos X"), "390");
     program.Command(ID_EDIT_DELETE);   // its controls go with it, names and all
     EXPECT_TRUE(program.Run([] { return !g_UiClassID.HasName("Option") && !g_UiClassID.HasName("OptionCaption2"); }));
     program.Command(ID_EDIT_UNDO);
