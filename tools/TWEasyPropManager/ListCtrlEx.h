@@ -11,6 +11,7 @@ public:
 
     int AddColumn(const char* szText, int nFormat, int nWidth, bool bEdited);
     void DrawItem(DRAWITEMSTRUCT* pItem) override;
+    void EndEdit(bool bCommit);   // of the cell that is open, if any
 
 private:
     class CellEdit;
@@ -20,7 +21,6 @@ private:
     void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
     bool OnMouseWheel(UINT nFlags, int nDelta, POINT screen);
     void EditCell(int nRow, int nColumn);
-    void EndEdit(bool bCommit);
 
     std::vector<bool> m_Edited;   // by column
     std::unique_ptr<CellEdit> m_pEdit;

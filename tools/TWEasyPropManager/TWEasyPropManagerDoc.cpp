@@ -325,16 +325,18 @@ bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
     return true;
 }
 
-/// Values that were typed into the form but not applied are not in the list yet.
-static void FinishForm(const CTWEasyPropManagerDoc& doc)
+/// Values that were typed into a cell or the form but not applied are not in the list yet.
+static void FinishEdits(const CTWEasyPropManagerDoc& doc)
 {
+    if (auto* pList = doc.FindView<CTWPropInfoListView>())
+        pList->StoreOpenCell();
     if (auto* pForm = doc.FindView<CTWPropInfoFormView>())
         pForm->OfferChanges();
 }
 
 bool CTWEasyPropManagerDoc::SaveModified()
 {
-    FinishForm(*this);
+    FinishEdits(*this);
     if (m_bListModified) {
         const int nAnswer = AfxMessageBox("Skinlist가 변경되었습니다. 저장하시겠습니까?", MB_YESNOCANCEL | MB_ICONQUESTION);
         if (nAnswer == IDCANCEL || (nAnswer == IDYES && !SaveSkinList()))
@@ -392,7 +394,7 @@ void CTWEasyPropManagerDoc::WriteReport(const char* szFile, const CString& strTe
 
 bool CTWEasyPropManagerDoc::SaveSkinList()
 {
-    FinishForm(*this);
+    FinishEdits(*this);
     CFileDialog dialog(false, "*.txt", m_strSkinList.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, LIST_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Skinlist";
     dialog.m_strInitialDir = m_strWorkPath;
@@ -438,7 +440,7 @@ void CTWEasyPropManagerDoc::SaveSkinListBinary()
 
 void CTWEasyPropManagerDoc::OnLinkBrSkin()
 {
-    FinishForm(*this);
+    FinishEdits(*this);
     CString strLinks;
     for (const auto& pSkin : m_Skins) {
         if (pSkin->strSkinName.find("_BR.") != CString::npos) {

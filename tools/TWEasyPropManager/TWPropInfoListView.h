@@ -9,6 +9,7 @@ public:
 
     void Fill();
     void ShowValues();   // of the same skins as before
+    void StoreOpenCell() { m_List.EndEdit(true); }
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

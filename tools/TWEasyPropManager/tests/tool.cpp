@@ -309,6 +309,34 @@ TEST_F(PropTool, TypedValuesOutliveOtherEdits)
     EXPECT_EQ(cell(8), "16");
 }
 
+TEST_F(PropTool, AnOpenCellCountsInCommandsAndAtTheEnd)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hList = GetList();
+    const auto open = [&](int nColumn) {
+        const RECT cell = program.Run([=] { return GetListSubItemRect(hList, FindListItem(hList, -1, "Crate.skin", true), nColumn); });
+        program.DoubleClick(hList, cell.left + 10, cell.top + 5);
+    };
+    const auto crate = [&] { return program.Run([] { return PropSkinInfo(*CTWEasyPropManagerDoc::Get()->FindSkin("Crate.skin")); }); };
+    ShowPage(2);
+    open(3);
+    program.Type("0");
+    program.Command(ID_LINK_BR);   // Crate.skin has pieces
+    program.Run([=] { SetFocus(hList); });
+    EXPECT_EQ(crate().nBroken, 1);
+    program.Run([] { CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false); });
+    SaveList("Changed.txt");
+    program.Boxes();
+
+    open(2);
+    program.Type("2");
+    const HWND hMain = program.Main();
+    program.Answer(IDCANCEL);
+    program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
+    EXPECT_EQ(crate().nClipType, 2);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Skinlist가 변경되었습니다. 저장하시겠습니까?"});
+}
+
 TEST_F(PropTool, NumbersInUseDoNotGoUnseen)
 {
     GuiProgram& program = *m_pProgram;
