@@ -38,7 +38,13 @@ CString CToolFXParticleElement::GetGroupPath() const
 
 bool CToolFXParticleElement::LoadGroupFile(CString& strPath)
 {
-    const int nGroup = Manager().LoadFile(strPath, [](const char* szPath) { return Kernel().LoadParticleGroup(-1, szPath); });
+    bool bRead = false;   // or it was loaded already
+    const int nGroup = Manager().LoadFile(strPath, [&](const char* szPath) {
+        bRead = Kernel().FindParticleGroup(szPath) == -1;
+        return Kernel().LoadParticleGroup(-1, szPath);
+    });
+    if (nGroup != -1 && bRead)
+        NoteFile(strPath.c_str());
     ReleaseGroup(std::exchange(m_nLoadIndex, nGroup));   // after the load, which may have found the same one
     return nGroup != -1;
 }
@@ -56,6 +62,8 @@ void CToolFXParticleElement::TakeCopy(const CString& strFolder)
     if (!pGroup || strFolder.empty())
         return;
     const CString strCopy = strFolder + pGroup->GetFileName();
+    if (_stricmp(strCopy.c_str(), pGroup->GetPath()) == 0)
+        return;
     const CTwFileData file(pGroup->GetPath()), copy(strCopy.c_str());
     if (!file || !copy || file.GetSize() != copy.GetSize() || memcmp(file.GetData(), copy.GetData(), copy.GetSize()) != 0)
         return;

@@ -230,7 +230,9 @@ bool CParticleGenPaneView::ReadGroup()
             const auto folder = CTwFolder::OfFile(strPath);   // its textures lie beside it
             bRead = group.Load(&stream) != 0;
         });
-    if (!bRead)
+    if (bRead)
+        NoteFile(strPath.c_str());
+    else
         ShowMessage("파일 읽기 실패!!\n" + strPath);
     return bRead;
 }

@@ -264,6 +264,23 @@ TEST_F(EffectTool, ProjectAndParticlesAreSavedAsOne)
     ExpectWholeSaves(program, {"data/FX/fire.fxw", "data/FX/blaze.tpf"}, change, [&] { program.Command(ID_FILE_SAVE); });
 }
 
+TEST_F(EffectTool, ParticlesThatAnotherProgramSavedAreReplacedOnlyAfterAQuestion)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
+    const std::string other = ReadBytes(GetPath("smoke.tpf"));
+    WriteBytes(GetPath("blaze.tpf"), other);
+    program.Run([] { Manager().SendToGenerator(WM_FX_MARK_MODIFIED); });
+    for (const int nAnswer : {IDNO, IDYES}) {
+        program.Answer(nAnswer);
+        program.Command(ID_FILE_SAVE);
+        EXPECT_EQ(program.Boxes().size(), 1u);
+        EXPECT_EQ(ReadBytes(GetPath("blaze.tpf")) == other, nAnswer == IDNO);
+    }
+}
+
 TEST_F(EffectTool, NothingIsLostByAWrongAnswer)
 {
     Start();
