@@ -11,7 +11,7 @@ void CQmAbilityManager::StartAbility(int nKind, const CSmartPtr& hCaster)
         m_Abilities.push_back(std::make_unique<CQmAbilityTidalWave>(hCaster));
         break;
     case ABILITY_METEOR_SHOWER:
-        m_Abilities.push_back(std::make_unique<CQmAbilityMeteorShower>());
+        m_Abilities.push_back(std::make_unique<CQmAbilityMeteorShower>(hCaster));
         break;
     default:
         TwAssert(false, "0");

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr size_t METEOR_COUNT = 20;
-constexpr size_t SHOWN_METEORS = 2;   // then the cameras rise again, since they lose the heroes in a throng
+constexpr size_t SHOWN_METEORS = 2;   // then the caster's camera rises again, since it loses him in a throng
 constexpr int SPAWN_INTERVAL = 180, LONGEST_FALL = 1200, AFTER_EXPLOSION = 800;   // updates
 constexpr float SPAWN_HEIGHT = 10000, INNER_DISTANCE = 6000, OUTER_DISTANCE = 10000;
 constexpr float TARGET_SPREAD = 1000, TARGET_DISTANCE = 5000;
@@ -30,8 +30,6 @@ float SpawnCoordinate(float fTarget)
 }
 
 }
-
-CQmAbilityMeteorShower::CQmAbilityMeteorShower() : CQmAbility(CQmWorld::GetInstance()->GetPlayerHandle(0)) {}
 
 void CQmAbilityMeteorShower::Start()
 {
@@ -67,7 +65,7 @@ void CQmAbilityMeteorShower::Process()
         MoveMeteor(meteor);
     const bool bShows = m_Meteors.size() < SHOWN_METEORS || !m_Meteors[SHOWN_METEORS - 1].bExploded;
     for (int nPlayer = 0; nPlayer < 2 && bShows; ++nPlayer)
-        if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(nPlayer))
+        if (CQmCameraObject* pCamera = World().GetPlayerHandle(nPlayer) == m_hCaster ? CQmCameraObject::GetCamera(nPlayer) : nullptr)
             pCamera->LookAhead();
 }
 

@@ -6,11 +6,11 @@
 
 #include <vector>
 
-/// Rains meteors on a place ahead of the first player's hero, and on the enemies there.
+/// Rains meteors on a place ahead of the caster, and on the enemies there.
 class CQmAbilityMeteorShower : public CQmAbility
 {
 public:
-    CQmAbilityMeteorShower();
+    explicit CQmAbilityMeteorShower(const CSmartPtr& hCaster) : CQmAbility(hCaster) {}
     void Start() override;
     void Stop() override;
     void Process() override;

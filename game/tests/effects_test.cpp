@@ -1,6 +1,7 @@
 #include "3ddevice.h"
 #include "QmCameraObject.h"
 #include "QmFXManager.h"
+#include "QmGameData.h"
 #include "QmGameObject.h"
 #include "QmGameState.h"
 #include "QmWorld.h"
@@ -13,6 +14,7 @@
 #include <array>
 #include <cmath>
 #include <functional>
+#include <tuple>
 
 class Effects : public Battlefield
 {
@@ -323,6 +325,29 @@ TEST_F(Effects, MeteorsCatchTheEnemiesAtTheirImpactsInViewOfThePlayer)
     EXPECT_EQ(Troop("Far").GetLiveUnitCount(), 4);
     for (const CSmartPtr& hUnit : Troop("Raiders").m_UnitList)
         EXPECT_EQ(ToUnit(hUnit)->m_Cross.m_Position.y, 0) << "nobody hangs in the air";
+}
+
+TEST_F(Effects, TheSecondPlayersMeteorsStrikeBeforeHim)
+{
+    AddTroop("Raiders", RAIDER, ENEMIES, 12000, 17000);
+    AddTroop("Others", RAIDER, ENEMIES, 4000, 9000);
+    g_QMGameData.nPlayerCount = 2;
+    Start();
+    g_QMGameData.nPlayerCount = 1;
+    for (const auto& [nPlayer, x, z] : {std::tuple(0, 4000.0f, 4000.0f), {1, 12000.0f, 12000.0f}}) {
+        CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(nPlayer));
+        hero.m_Cross.Reset();
+        hero.PlaceOnWorld(x, z);
+    }
+    for (const char* szTroop : {"Raiders", "Others"}) {
+        Troop(szTroop).SetEnable(false);
+        for (const CSmartPtr& hUnit : Troop(szTroop).m_UnitList)
+            ToUnit(hUnit)->m_bEnable = true;
+    }
+    World().StartAbility(1, World().GetPlayerHandle(1));
+    Step(20 * 181);
+    EXPECT_EQ(Troop("Raiders").GetLiveUnitCount(), 0);
+    EXPECT_EQ(Troop("Others").GetLiveUnitCount(), 4);
 }
 
 TEST_F(Effects, MeteorsLeaveNothingBehind)
