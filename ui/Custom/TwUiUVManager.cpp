@@ -342,5 +342,6 @@ int TwUiUVManager::AddUVFromDragRect()
         return -1;
     const auto [nLeft, nRight] = std::minmax(m_ptDragStart.x, m_ptDragEnd.x);
     const auto [nTop, nBottom] = std::minmax(m_ptDragStart.y, m_ptDragEnd.y);
-    return AddUV(nLeft, nTop, nRight, nBottom);
+    const bool bClick = nLeft == nRight || nTop == nBottom;   // nobody would see the piece
+    return bClick ? -1 : AddUV(nLeft, nTop, nRight, nBottom);
 }

@@ -405,6 +405,7 @@ TEST_F(UiFiles, PicturesOfAPage)
     EXPECT_EQ(table.GetTextureUnit(nOther), 0);
     table.m_nAddMode = 2;
     table.SetDragRect(true, {50, 40});
+    EXPECT_EQ(table.AddUVFromDragRect(), -1);
     table.UpdateDragRect({10, 90});
     const int nUV = table.AddUVFromDragRect();
     EXPECT_EQ(nUV, 0);
