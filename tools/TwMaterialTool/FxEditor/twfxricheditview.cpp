@@ -49,6 +49,7 @@ void CTwFxRichEditView::OnInitialUpdate()
     CRichEditView::OnInitialUpdate();
     SetFont(&font);
     GetRichEditCtrl().SetTabs(TAB_WIDTH);
+    GetRichEditCtrl().SetReadOnly();   // until a file is open
 }
 
 bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
@@ -67,6 +68,7 @@ bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
     NoteFile(strPath.c_str(), !bEmpty);
     m_bLoading = true;
     SetWindowText(strText);
+    GetRichEditCtrl().SetReadOnly(false);
     GetRichEditCtrl().SetSel(0, 0);
     GetRichEditCtrl().EmptyUndoBuffer();
     m_bLoading = false;

@@ -17,8 +17,10 @@ TEST_F(MaterialTool, CompilesAnEffectAndAppliesIt)
         return GetListItemRect(hList, nRow, false);
     });
     program.Run([] { CTwMainTabView::GetInstance()->ActivateFxEditor(); });   // what is typed reaches it nonetheless
-    program.DoubleClick(hList, row.left + 20, row.top + 5);
     const HWND hEditor = program.Run([] { return CTwFxRichEditView::GetInstance()->m_hWnd; });
+    program.Type("x");
+    EXPECT_EQ(program.Text(hEditor), "");   // no file would keep it
+    program.DoubleClick(hList, row.left + 20, row.top + 5);
     const CString strPath = GetPath("Material\\Diffuse.fx");
     const std::string before = ReadBytes(strPath);
     EXPECT_EQ(program.Text(hEditor), before);
