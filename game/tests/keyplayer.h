@@ -82,7 +82,8 @@ private:
     struct Picture
     {
         Places Enemies, Men, Items;
-        int nHealth = 100, nOrbLevel = 0;   // percent
+        int nHealth = 100;   // percent
+        int nOrbLevel = 0;
     };
 
     static CQmWorld& World() { return *CQmWorld::GetInstance(); }
@@ -327,7 +328,7 @@ private:
         ++m_nOrder;
     }
 
-    /// Walks there round what is in the way, and turns the view that way when it isn't in the picture.
+    /// Walks there round what is in the way.
     void Go(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
     {
         if (GetDistance(here, there) < 1) {
@@ -338,7 +339,7 @@ private:
         Steer(here, {next.x, 0, next.z});
     }
 
-    /// Holds the direction keys that lead there as the camera looks now; none when it is at hand.
+    /// Holds the direction keys that lead there as the camera looks now, none when it is at hand; turns the view when it isn't ahead.
     void Steer(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
     {
         constexpr float fAside = 0.38f;   // a quarter of a right angle
