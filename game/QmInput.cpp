@@ -117,8 +117,8 @@ int CQmInput::GetKeyPlayer() const
     return !IsPlaying(nPlayer) && IsPlaying(nOther) && !HasController(nOther) ? nOther : nPlayer;
 }
 
-/// Menus take the keys from both.
-bool CQmInput::MayUseKeys(int nPad) const { return !ToObject(Stage().Pad[1].hOwner) || IsPaused() || nPad == GetKeyPlayer(); }
+/// Menus and the free camera take the keys from both.
+bool CQmInput::MayUseKeys(int nPad) const { return !ToObject(Stage().Pad[1].hOwner) || IsStageStill() || nPad == GetKeyPlayer(); }
 
 PAD_KIND CQmInput::GetPadKind(int nPad) const
 {

@@ -182,6 +182,11 @@ TEST_F(Pads, KeysGoToWhoIsStillAlive)
         SetKeyDown('D', true);
         Run(2);
         EXPECT_EQ(getHero(1 - nHasKeys)->GetCurAniType(), ANI_RUN) << nHasKeys;
+        ToggleFreeCamera();
+        const D3DXVECTOR3 before = World().GetPlayerView(0)->GetPosition();
+        Run(2);
+        EXPECT_NE(World().GetPlayerView(0)->GetPosition(), before) << "the free camera flies by keys, whoever has fallen";
+        ToggleFreeCamera();
         SetKeyDown('D', false);
     }
     g_QMGameData.nPlayerCount = 1;
