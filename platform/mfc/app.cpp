@@ -207,6 +207,7 @@ void CWinApp::AddToRecentFileList(const char* szPath)
 {
     if (!m_nRecentLimit)
         return;
+    LoadStdProfileSettings(m_nRecentLimit);   // another copy of the program may have added some
     std::erase_if(m_RecentFiles, [&](const CString& strPath) { return IsSameFile(strPath.c_str(), szPath); });
     m_RecentFiles.insert(m_RecentFiles.begin(), szPath);
     if (m_RecentFiles.size() > m_nRecentLimit)

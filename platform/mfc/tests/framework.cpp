@@ -138,6 +138,11 @@ TEST(RecentFiles, NameAFileOnceHoweverItIsReached)
         program.Command(ID_FILE_OPEN);
         EXPECT_EQ(program.Run(getRecent).size(), 1u) << szName;
     }
+    // a second copy of the program opens another one
+    program.Run([] { AfxGetApp()->WriteProfileString("Recent File List", "File1", "C:\\other.led"); });
+    program.ChooseFile((program.GetFolder() + "\\page.led").c_str());
+    program.Command(ID_FILE_OPEN);
+    EXPECT_EQ(program.Run(getRecent), (Strings{program.GetFolder() + "\\page.led", "C:\\other.led"}));
     std::filesystem::remove_all(folder);
 }
 
