@@ -20,6 +20,7 @@ void CTWRTMMapData::Clear()
 {
     ReleasePropObjects();
     m_File = TWFileManager();
+    m_Skins = {};   // another program may change the list
 }
 
 void CTWRTMMapData::CreateEmpty()

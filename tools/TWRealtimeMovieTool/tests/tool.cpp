@@ -682,6 +682,9 @@ TEST_F(MovieTool, ActorsPropsAndEffectsShowAsTheyAreNow)
                                                               {"FX\\smoke.tpf", "FX\\blaze.tpf"}};
         for (const auto& [szOld, szNew] : files)
             WriteBytes(GetPath("data\\") + szOld, ReadBytes(GetPath("data\\") + szNew));
+        std::string kinds = ReadBytes(GetPath("data\\prop\\SkinList.txt"));
+        kinds.replace(kinds.find("3,OakA"), 6, "3,Tent");
+        WriteBytes(GetPath("data\\prop\\SkinList.txt"), kinds);
     };
     const auto open = [this] {
         m_pProgram->ChooseFile(GetPath("data\\RealMovie\\Parley.twrtm").c_str());
@@ -704,6 +707,7 @@ TEST_F(MovieTool, ActorsPropsAndEffectsShowAsTheyAreNow)
             Start();
         },
         change, open);
+    EXPECT_EQ(m_pProgram->Run([] { return Kernel().FindSkin("OakA.skin"); }), -1) << "the list gave its number to another prop";
 }
 
 TEST_F(MovieTool, ASecondFileOfANameIsRefused)
