@@ -13,6 +13,7 @@
 #include "TwUiFontAttrManager.h"
 #include "TwUiListBox.h"
 #include "TwUiSystem.h"
+#include "TwUiUVManager.h"
 
 #include <algorithm>
 
@@ -268,6 +269,7 @@ bool CQmMenuDebug::ChooseLanguage(int nLanguage)
         return false;
     }
     g_pUiFont->UpdateLanguage();
+    g_UiUV.UpdateLanguage();
     for (TwUiWindow* pWindow : UI().m_windows)
         ReadTextsAnew(*pWindow);
     return true;

@@ -87,15 +87,29 @@ bool TwUiUVManager::ReadList(const std::string& path)
     return true;
 }
 
+void TwUiUVManager::LoadPicture(Page& page)
+{
+    const int nTexture = LoadPage(page.FileName.c_str(), page.bLocal);
+    if (nTexture == -1)
+        return;
+    ReleasePage(page.nTexture);
+    page.nTexture = nTexture;
+    for (TwUiUV& uv : page.UVs)
+        uv.nTexture = nTexture;
+}
+
 void TwUiUVManager::LoadMissingPictures()
 {
-    for (Page& page : m_Pages) {
-        if (page.nTexture != -1)
-            continue;
-        page.nTexture = LoadPage(page.FileName.c_str(), page.bLocal);
-        for (TwUiUV& uv : page.UVs)
-            uv.nTexture = page.nTexture;
-    }
+    for (Page& page : m_Pages)
+        if (page.nTexture == -1)
+            LoadPicture(page);
+}
+
+void TwUiUVManager::UpdateLanguage()
+{
+    for (Page& page : m_Pages)
+        if (page.bLocal)
+            LoadPicture(page);
 }
 
 std::string TwUiUVManager::FormatList() const

@@ -28,6 +28,8 @@ public:
     void Clear();   // releases the textures; to be called while the kernel exists
     /// Takes in pictures of the list that were missing when it was read.
     void LoadMissingPictures();
+    /// Pictures that each language has for itself become those of the chosen one, where it has them.
+    void UpdateLanguage();
 
     const TwUiUV* FindUV(int nID) const;   // null: unknown
     bool HasUV(int nID) const { return FindUV(nID) != nullptr; }
@@ -81,6 +83,7 @@ private:
     const Page* FindPage(int nSlot) const;
     Page* FindPage(int nSlot) { return const_cast<Page*>(static_cast<const TwUiUVManager*>(this)->FindPage(nSlot)); }
     Page* FindPageOfUV(int nID);
+    static void LoadPicture(Page& page);   // keeps the old one when there is none
     bool ReadList(const std::string& path);
     std::string FormatList() const;
     std::string FormatHeader() const;

@@ -431,6 +431,26 @@ TEST_F(UiFiles, PicturesOfAPage)
     EXPECT_EQ(table.AddTexture("Interface\\missing.dds", false), -1);
 }
 
+TEST_F(UiFiles, PicturesFollowTheLanguage)
+{
+    Write("data/Interface/KOR/Title_KOR.dds", "");
+    Write("data/Interface/ENG/Title_ENG.dds", "");
+    Write("data/Menu/TwUiUVList.txt", "Set_TexFileName = \"Interface\\KOR\\Title_KOR.dds\" Set_Texture = \"TITLE\" Set_TexUnit = 0 "
+                                      "Set_Local = 1 ID = 7, NAME = \"UV_TITLE\" UV = 1, 2, 3, 4");
+    TwUiUVManager table;
+    EXPECT_TRUE(table.Load());
+    const auto getPicture = [&] { return kernel.Textures[table.FindUV(7)->nTexture].Name; };
+    EXPECT_EQ(getPicture(), "Interface\\KOR\\Title_KOR.dds");
+    for (const int nLanguage : {TwLANGUAGE_ENG, TwLANGUAGE_JPN}) {   // the second has none
+        g_Language.SetLanguage(nLanguage);
+        table.UpdateLanguage();
+        EXPECT_EQ(getPicture(), "Interface\\ENG\\Title_ENG.dds") << nLanguage;
+    }
+    table.Clear();
+    for (const auto& texture : kernel.Textures)
+        EXPECT_EQ(texture.nReferences, 0) << texture.Name;
+}
+
 TEST_F(UiFiles, TextsOfThreeLanguages)
 {
     const struct
