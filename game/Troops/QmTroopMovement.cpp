@@ -1,5 +1,6 @@
 // How a troop gets where it is sent.
 #include "QmDebugDraw.h"
+#include "QmGame.h"
 #include "QmTroopObject.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
@@ -131,16 +132,37 @@ void CQmTroopObject::PlanRoute(float* pX, float* pZ)
     *pZ = goal.z;
     if (!FindRoute(pGoalCell, goal))
         return;
-
-    const auto& points = m_Route.m_WaypointList;
-    if (points.size() > 2) {
-        m_bFollowRoute = true;
-        m_nRoutePoint = NextRoutePoint(0);
-        m_RoutePoints = {m_Pos + D3DXVECTOR3(0, LINE_HEIGHT, 0)};
-        for (size_t i = m_nRoutePoint; i < points.size(); ++i)
-            m_RoutePoints.push_back(LinePoint(points[i].vPoint));
-    }
+    StartRoute();
     m_vLastGoal = {*pX, *pZ};
+}
+
+void CQmTroopObject::StartRoute()
+{
+    const auto& points = m_Route.m_WaypointList;
+    m_bFollowRoute = points.size() > 2;
+    if (!m_bFollowRoute)
+        return;
+    m_nRoutePoint = NextRoutePoint(0);
+    m_RoutePoints = {m_Pos + D3DXVECTOR3(0, LINE_HEIGHT, 0)};
+    for (size_t i = m_nRoutePoint; i < points.size(); ++i)
+        m_RoutePoints.push_back(LinePoint(points[i].vPoint));
+}
+
+/// For a troop that meets a wall on its route: a gate may have closed there since. It takes another way, or waits before the gate.
+void CQmTroopObject::AvoidClosedGate(float x, float z)
+{
+    constexpr int nPeriod = 60;   // updates between two looks for a way
+    const auto& points = m_Route.m_WaypointList;
+    const auto isClosed = [](const auto& point) { return !point.pCell->m_bWalkable; };
+    if (GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod || std::none_of(points.begin() + 1, points.end(), isClosed))
+        return;
+    NavigationCell* pGoalCell = nullptr;
+    const vector3 goal = m_pNavMesh->SnapToMesh({x, 0, z}, &pGoalCell);
+    const NavigationPath closed = m_Route;
+    if (pGoalCell && FindRoute(pGoalCell, goal))
+        StartRoute();
+    else
+        m_Route = closed;
 }
 
 /// The cells that border on the closed passage in which this one lies, the nearest to the point first; itself, if it is open.
@@ -225,9 +247,10 @@ int CQmTroopObject::MoveStep(float x, float z, float fSpeed)
     if (bMakesRoom && !IsOpenStep(step))
         return MOVE_DOING;
     vector3 to(m_Pos.x + step.x, m_Pos.y, m_Pos.z + step.y);
+    bool bMetWall = false;
     if (bOnMesh) {
         NavigationCell* pCell = m_pNavCell;
-        const bool bMetWall = m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &to, &pCell);
+        bMetWall = m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &to, &pCell);
         if (bMetWall && !m_bFollowRoute && !bMakesRoom) {
             LeaveRoute();
             return MOVE_BLOCKED;
@@ -240,6 +263,8 @@ int CQmTroopObject::MoveStep(float x, float z, float fSpeed)
     TwAssert(to.z >= 0, "m_Pos.z >= 0.f");
     m_Pos.x = to.x;
     m_Pos.z = to.z;
+    if (bMetWall && m_bFollowRoute)
+        AvoidClosedGate(x, z);
     return MOVE_DOING;
 }
 

@@ -176,6 +176,8 @@ private:
     bool StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
     void PlanRoute(float* pX, float* pZ);
     bool FindRoute(NavigationCell* pGoalCell, const vector3& goal);
+    void StartRoute();
+    void AvoidClosedGate(float x, float z);
     void LeaveRoute();
     size_t NextRoutePoint(size_t nPoint) const;
     int MoveStep(float x, float z, float fSpeed);

@@ -561,6 +561,34 @@ TEST_F(Troops, GetAtThoseWhoStandInAClosedGate)
     EXPECT_TRUE(Troop("Company").HasMeleeTargets()) << Troop("Company").m_Pos.x << ", " << Troop("Company").m_Pos.z;
 }
 
+TEST_F(Troops, TakeAnotherWayWhenAGateClosesBeforeThemOrWaitThere)
+{
+    for (int x = 0; x < 24; ++x)
+        if (x != 5 && x != 12)
+            m_Walls.insert({x, 8});
+    m_Passages = {{5, 8}};
+    AddTroop("Company", SPEARMAN, FRIENDS, 8500, 1500);
+    const vector2 goal(2500, 13500);
+    for (const bool bOtherWay : {true, false}) {
+        if (!bOtherWay)
+            m_Walls.insert({12, 8});
+        Start();
+        CQmTroopObject& company = Troop("Company");
+        company.MoveToPoint(goal.x, goal.y);
+        Run(120);
+        std::vector<NavigationCell> open;
+        for (const NavigationCell* pCell : World().m_pNavigationMesh->m_CellArray)
+            if (pCell->m_bArea)
+                open.push_back(*pCell);
+        World().CloseNavEvent(0);
+        Run(3000);
+        EXPECT_EQ(company.GetDistance(goal) < 20, bOtherWay) << company.m_Pos.x << ", " << company.m_Pos.z;
+        World().OpenNavEvent(open, 0);
+        Run(900);
+        EXPECT_LT(company.GetDistance(goal), 20);
+    }
+}
+
 TEST_F(Troops, LeaveWhenNoUnitLives)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
