@@ -163,20 +163,35 @@ void CQmWorld::CreateSkyBox()
     Kernel().ReleaseSkin(nSkin);
 }
 
+static bool IsPlayer(const TWMapTroop& troop) { return troop.nType == TROOPTYPE_PLAYER_1 || troop.nType == TROOPTYPE_PLAYER_2; }
+
+/// What the map says of each player. Without the second one the first has his own place, also when it stands behind the other's.
+static std::vector<const TWMapTroop*> FindPlayers(const std::vector<TWMapTroop>& troops, int nPlayers)
+{
+    std::vector<const TWMapTroop*> players;
+    for (const TWMapTroop& troop : troops)
+        if (IsPlayer(troop))
+            players.push_back(&troop);
+    std::stable_sort(players.begin(), players.end(), [](const TWMapTroop* a, const TWMapTroop* b) { return a->nType < b->nType; });
+    players.resize(std::min(players.size(), size_t(nPlayers)));
+    return players;
+}
+
 void CQmWorld::CreatePlayers(int nPlayers)
 {
     constexpr int nForMissilesAndEffects = 1000;
     m_pTroopManager->ReserveObjects(nForMissilesAndEffects + int(m_pMap->m_vecProp.size()));
-    int nMade = 0;
+    const std::vector<const TWMapTroop*> players = FindPlayers(m_pMap->m_vecTroop, nPlayers);
+    int nMade = int(players.size());
     for (const TWMapTroop& troop : m_pMap->m_vecTroop) {
-        if (troop.nType != TROOPTYPE_PLAYER_1 && troop.nType != TROOPTYPE_PLAYER_2) {
+        const int nPlayer = int(std::find(players.begin(), players.end(), &troop) - players.begin());
+        if (!IsPlayer(troop)) {
             m_pTroopManager->CreateTroop(this, troop);
-        } else if (nMade < nPlayers) {
+        } else if (nPlayer < nMade) {
             constexpr float fRoom = 100;
             const vector2 place = GetPlaceOnMap((troop.x0 + troop.x1) / 2, (troop.z0 + troop.z1) / 2, fRoom, fRoom);
-            const CSmartPtr hHero = CreatePlayer(nMade, std::max(troop.nLeader, 0), place.x, place.y, nMade);
-            m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, nMade);
-            ++nMade;
+            const CSmartPtr hHero = CreatePlayer(nPlayer, std::max(troop.nLeader, 0), place.x, place.y, nPlayer);
+            m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, nPlayer);
         }
     }
     if (const int nLeftOut = m_pTroopManager->GetLeftOut()) {

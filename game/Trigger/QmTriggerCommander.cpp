@@ -11,21 +11,26 @@
 // A trigger
 
 /// Disabled items and actions that the game doesn't know are left out.
-static void AddItem(std::vector<std::unique_ptr<CQmTriggerItem>>& list, std::unique_ptr<CQmTriggerItem> pItem, const CTwTriggerItem& source)
+static void AddItem(std::vector<std::unique_ptr<CQmTriggerItem>>& list, std::unique_ptr<CQmTriggerItem> pItem, const CTwTriggerItem& source,
+                    int nOrGroup = -1)
 {
     if (!pItem)
         return;
     pItem->m_ParamList = source.m_Params;
-    pItem->m_nOrGroup = source.m_nGroup;
+    pItem->m_nOrGroup = nOrGroup;
     pItem->Reset();
     list.push_back(std::move(pItem));
 }
 
 CQmTrigger::CQmTrigger(const CTwTrigger& trigger) : m_Name(trigger.m_szName)
 {
-    for (const auto& pCondition : trigger.m_Conditions)
+    int nAlone = 0;   // conditions so far that are no alternatives: they keep those before and behind them apart, disabled ones too
+    for (const auto& pCondition : trigger.m_Conditions) {
+        const bool bAlone = pCondition->m_nGroup == -1;
+        nAlone += bAlone;
         if (pCondition->IsEnabled())
-            AddItem(m_ConditionList, CreateTriggerCondition(pCondition->m_nType), *pCondition);
+            AddItem(m_ConditionList, CreateTriggerCondition(pCondition->m_nType), *pCondition, bAlone ? -1 : nAlone);
+    }
     for (const auto& pAction : trigger.m_Actions)
         if (pAction->IsEnabled())
             AddItem(m_ActionList, CreateTriggerAction(pAction->m_nType), *pAction);
@@ -50,10 +55,10 @@ bool CQmTrigger::CheckConditions()
 {
     const size_t nCount = m_ConditionList.size();
     for (size_t i = 0; i < nCount && !m_bConditionLatched;) {
-        // A run of alternatives counts as one condition, whatever their groups' numbers.
+        // A run of alternatives counts as one condition.
+        const int nOrGroup = m_ConditionList[i]->m_nOrGroup;
         bool bHolds = m_ConditionList[i]->Check();
-        bool bAlternative = m_ConditionList[i]->m_nOrGroup != -1;
-        for (++i; bAlternative && i < nCount && m_ConditionList[i]->m_nOrGroup != -1; ++i)
+        for (++i; nOrGroup != -1 && i < nCount && m_ConditionList[i]->m_nOrGroup == nOrGroup; ++i)
             bHolds = bHolds || m_ConditionList[i]->Check();
         if (!bHolds)
             return false;

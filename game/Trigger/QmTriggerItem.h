@@ -29,7 +29,7 @@ public:
 
     std::vector<TWTriggerDefaultData> m_ParamList;
     bool m_bPending = true;   // the action has still to run
-    int m_nOrGroup = -1;      // neighbouring conditions that have one are alternatives
+    int m_nOrGroup = -1;      // conditions with the same one are alternatives; -1: none
 
 private:
     const TWTriggerDefaultData& Param(int n) const;

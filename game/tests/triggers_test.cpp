@@ -311,6 +311,46 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
+TEST_F(Triggers, TheFirstPlayersHeroFightsWhereverHeStandsInTheList)
+{
+    TWMapTroop& second = AddTroop("Second", -1, FRIENDS, 700, 500);
+    second.nType = TROOPTYPE_PLAYER_2;
+    second.nLeader = 0;
+    std::swap(m_Map.m_vecTroop[0], m_Map.m_vecTroop[1]);   // as after cutting and pasting the first
+    CTwTrigger& defeat = AddTrigger();
+    AddCondition(defeat, CON_COMPARE_TROOP_HP, "Player", 0, AT_MOST);
+    AddAction(defeat, ACT_MISSION_FAILED);
+    for (const int nPlayers : {1, 2}) {
+        g_QMGameData.nPlayerCount = nPlayers;
+        Start();
+        g_QMGameData.nPlayerCount = 1;
+        RunTriggers();
+        const CQmWorld& world = *CQmWorld::GetInstance();
+        EXPECT_EQ(world.m_nMissionResult, -1);
+        EXPECT_EQ(ToUnit(world.GetPlayerHandle(0))->m_Troop, world.GetTroopByName("Player")) << nPlayers;
+        EXPECT_EQ(bool(world.GetTroopByName("Second")), nPlayers == 2);
+    }
+}
+
+TEST_F(Triggers, ASwitchedOffConditionJoinsNoAlternatives)
+{
+    // (0 or 1) and 2 and (3 or 4)
+    CTwTrigger& trigger = AddTrigger();
+    for (int i = 0; i < 5; ++i)
+        AddCondition(trigger, CON_VAR, i, 1, EQUAL);
+    for (const int i : {0, 1, 3, 4})
+        trigger.m_Conditions[i]->m_nGroup = i < 2 ? 1 : 4;
+    trigger.m_Conditions[2]->ToggleEnable();
+    AddAction(trigger, ACT_VAR_SET, 5, 1);
+    Start();
+    CQmWorld::GetInstance()->SetVariable(0, 1);
+    RunTriggers();
+    EXPECT_EQ(Variable(5), 0);
+    CQmWorld::GetInstance()->SetVariable(4, 1);
+    RunTriggers();
+    EXPECT_EQ(Variable(5), 1);
+}
+
 TEST_F(Triggers, WhatTheGameCannotAskDoesNotHold)
 {
     CTwTrigger& alone = AddTrigger();
