@@ -184,7 +184,7 @@ void CQmGameObject::HandleSignal(const ASSignal& signal)
         m_Parts.Show(signal.GetInt(PART_NUMBER), signal.GetInt(PART_SHOWN) != 0);
         break;
     case SIGNAL_SHAKE:
-        if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0))
+        if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(m_Handle == World().GetPlayerHandle(1) ? 1 : 0))
             pCamera->Shake(signal.GetInt(SHAKE_UPDATES), float(signal.GetInt(SHAKE_AMPLITUDE)),
                            (signal.GetInt(SHAKE_UP) != 0) * 2 + (signal.GetInt(SHAKE_SIDEWAYS) != 0));
         break;

@@ -1,5 +1,6 @@
 #include "QmCameraObject.h"
 
+#include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmHeroObject.h"
 #include "QmInput.h"
@@ -261,6 +262,26 @@ TEST_F(Camera, SwaysNoLongerThanAnAbilitysShot)
     EXPECT_GT(Length(GetEye() - Get().GetSteadyPlace()), 0);
     Run(15);
     EXPECT_EQ(Length(GetEye() - Get().GetSteadyPlace()), 0);
+}
+
+TEST_F(Camera, ShakesByTheBlowsOfItsOwnPlayer)
+{
+    constexpr int nBlows = 12, nWhirl = 3;
+    g_QMGameData.nPlayerCount = 2;
+    for (const int nPlayer : {0, 1}) {
+        Start();
+        ToUnit(World().GetPlayerHandle(nPlayer))->ChangeAnimation(nBlows, nWhirl, 0, true);
+        bool bShakes[2] = {};
+        for (int i = 0; i < 120; ++i) {
+            Run(1);
+            for (const int n : {0, 1}) {
+                const CQmCameraObject& camera = *CQmCameraObject::GetCamera(n);
+                bShakes[n] |= Length(camera.m_Cross.GetPosition() - camera.GetSteadyPlace()) > 0;
+            }
+        }
+        EXPECT_TRUE(bShakes[nPlayer] && !bShakes[1 - nPlayer]) << nPlayer;
+    }
+    g_QMGameData.nPlayerCount = 1;
 }
 
 TEST_F(Camera, LeavesADamagedFileOfShotsAlone)
