@@ -57,6 +57,20 @@ Binding Float(UINT nID, Field field, Change pfnChanged = Nothing)
             }};
 }
 
+/// Where something ends that is seen. Battles would show next to nothing with a smaller value, 0 included: it changes nothing.
+template <class Field>
+Binding EndOfView(UINT nID, Field field, Change pfnChanged)
+{
+    constexpr double fLeast = 200;
+    Binding binding = Float(nID, field, pfnChanged);
+    binding.apply = [=, set = binding.apply](Doc& doc, const GRID_ITEM_VALUE& value) {
+        if (value.fValue >= fLeast)
+            set(doc, value);
+        ShowAgain(nID);
+    };
+    return binding;
+}
+
 template <class Field>
 Binding Check(UINT nID, Field field, Change pfnChanged = Nothing)
 {
@@ -222,6 +236,18 @@ std::vector<Binding> MakeBindings()
     using Value = GRID_ITEM_VALUE;
     using Map = TWFileManager;
     const auto applyFog = [](Doc& doc) { doc.m_Scene.ApplyFog(); doc.m_Scene.ApplyFarPlane(); };
+    const auto applyFogStart = [](Doc& doc) {   // the other end gives way: fog that ends before it begins covers all
+        TWEnvironment& environment = doc.m_Map.m_Env;
+        environment.fFogEnd = std::max(environment.fFogEnd, environment.fFogStart);
+        ShowAgain(ITEM_FOG_END);
+        doc.m_Scene.ApplyFog();
+    };
+    const auto applyFogEnd = [](Doc& doc) {
+        TWEnvironment& environment = doc.m_Map.m_Env;
+        environment.fFogStart = std::min(environment.fFogStart, environment.fFogEnd);
+        ShowAgain(ITEM_FOG_START);
+        doc.m_Scene.ApplyFog();
+    };
     const auto applyIntensities = [](Doc& doc) {
         constexpr int nWithGlow = 102;
         TWEnvironment& environment = doc.m_Map.m_Env;   // the game reads the first two
@@ -240,7 +266,7 @@ std::vector<Binding> MakeBindings()
 
     std::vector<Binding> bindings = {
         {ITEM_MAP_SIZE, [](Doc& doc, Grid& grid) { SetGridItemSize(grid, ITEM_MAP_SIZE, {doc.m_Map.m_Height.nCellsX, doc.m_Map.m_Height.nCellsZ}); }, showOnly},
-        Float(ITEM_FAR_PLANE, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFarClip; }, [](Doc& doc) { doc.m_Scene.ApplyFarPlane(); }),
+        EndOfView(ITEM_FAR_PLANE, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFarClip; }, [](Doc& doc) { doc.m_Scene.ApplyFarPlane(); }),
         MapFile(ITEM_SKY, &Map::GetSkySkin, &Map::SetSkySkin, [](Doc& doc) { doc.m_Scene.LoadSky(); doc.InvalidateEditView(); }),
         MapFile(ITEM_SECOND_FILE, &Map::GetEnvString2, &Map::SetEnvString2),
         MapFile(ITEM_TROOP_AI, &Map::GetTroopAIScript, &Map::SetTroopAIScript, [](Doc& doc) { doc.UpdateAllViews(nullptr, HINT_TRIGGERS); }),
@@ -317,8 +343,8 @@ std::vector<Binding> MakeBindings()
         {ITEM_PROP_COUNT, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_COUNT, doc.m_Props.m_Placement.nCount); },
                 [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nCount = std::clamp(value.nValue, -MOST_AT_ONCE, MOST_AT_ONCE); ShowAgain(ITEM_PROP_COUNT); }},
 
-        Float(ITEM_FOG_START, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogStart; }, applyFog),
-        Float(ITEM_FOG_END, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogEnd; }, applyFog),
+        Float(ITEM_FOG_START, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogStart; }, applyFogStart),
+        EndOfView(ITEM_FOG_END, [](Doc& doc) -> float& { return doc.m_Map.m_Env.fFogEnd; }, applyFogEnd),
         Check(ITEM_FOG_SHOWN, [](Doc& doc) -> bool& { return doc.m_Scene.m_bFogRange; }, applyFog),
         {ITEM_FOG_COLOR, [](Doc& doc, Grid& grid) { const float* pFog = doc.m_Map.m_Env.Fog; SetGridItemColor(grid, ITEM_FOG_COLOR, Float4ToColor(pFog[0], pFog[1], pFog[2])); },
                 [=](Doc& doc, const Value& value) {

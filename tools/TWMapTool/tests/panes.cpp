@@ -277,6 +277,17 @@ TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
     EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_LAYER), "test_title_layer03.dds");
     Type(ID_PANE_PROPERTIES, ITEM_LAYER, "");
     EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_LAYER), "test_title_layer00.dds");
+    for (const UINT nID : {ITEM_FAR_PLANE, ITEM_FOG_END}) {   // at 0 battles would show nothing
+        const CString strBefore = Shown(ID_PANE_PROPERTIES, nID);
+        Type(ID_PANE_PROPERTIES, nID, "0");
+        EXPECT_EQ(Shown(ID_PANE_PROPERTIES, nID), strBefore) << nID;
+    }
+    const auto getFog = [] { return std::pair(Doc().m_Map.m_Env.fFogStart, Doc().m_Map.m_Env.fFogEnd); };
+    Type(ID_PANE_PROPERTIES, ITEM_FOG_END, "30000");   // nearer than where it began
+    EXPECT_EQ(program.Run(getFog), std::pair(30000.0f, 30000.0f));
+    Type(ID_PANE_PROPERTIES, ITEM_FOG_START, "40000");
+    Type(ID_PANE_PROPERTIES, ITEM_FOG_END, "60000");
+    EXPECT_EQ(program.Run(getFog), std::pair(40000.0f, 60000.0f));
     Type(ID_PANE_PROPERTIES, ITEM_PROP_SMALLEST, "-5");
     EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_PROP_SMALLEST), "0");
     Type(ID_PANE_PROPERTIES, ITEM_PROP_LARGEST, "-5");
