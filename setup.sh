@@ -8,6 +8,10 @@ packages=(g++ cmake ninja-build ccache lld pkg-config libgtest-dev
     fonts-liberation fonts-nanum fonts-ipafont-gothic
     xvfb)
 
+# Two at a time would write the same files: who comes second waits until the first has built.
+exec 9<.
+flock -n 9 || { echo "Another program is being built. This one is next."; flock 9; }
+
 install_packages()
 {
     local missing=()
@@ -48,4 +52,5 @@ build()     # folder, targets; none: everything
     # Precompiled headers hold paths: nothing is shared between folders. What is compiled while a header changes is not kept.
     export CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_BASEDIR= CCACHE_HASHDIR=1
     ninja -C "$folder" -j "$jobs" "$@" || exit 1
+    exec 9<&-
 }
