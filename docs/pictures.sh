@@ -133,6 +133,20 @@ choose()        # y of a property, which entry of its list, from 0
     click 1180 $(($1 + 19 + $2 * 17))
 }
 
+battle()        # of the README
+{
+    start Quillmarrow; pause 5
+    key Return; pause 1; key Return                 # "Load Map", "Greyford.twmap"
+    pause 45                                        # until the first have crossed the ford
+    xdotool keydown Down
+    sleep 1.2
+    xdotool keyup Down keydown w
+    sleep 10.5
+    import -window root "$scratch/shot.png"
+    convert "$scratch/shot.png" -quality 82 docs/images/battle.jpg
+    xdotool keyup w
+}
+
 map-tool()
 {
     start TWMapTool
@@ -352,7 +366,7 @@ until [ -s "$scratch/number" ]; do sleep 0.2; done
 DISPLAY=:$(cat "$scratch/number")
 export DISPLAY
 mkdir -p docs/images
-[ $# -gt 0 ] || set -- map-tool effect-tool material-tool ai-tool interface-tool prop-manager movie-tool effect-panels
+[ $# -gt 0 ] || set -- battle map-tool effect-tool material-tool ai-tool interface-tool prop-manager movie-tool effect-panels
 for page in "$@"; do
     $page
 done
