@@ -292,12 +292,13 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
         return;
     const Formation formation(*pWorld, record);
     const bool bHasLeader = record.nLeader != -1;
-    const int nSoldiers = std::max(record.nColumns, 0) * std::max(record.nRows, 0), nUnits = nSoldiers + bHasLeader;
+    const int nKinds = CountUnits(record.nUnit), nHorseKinds = CountUnits(record.nHorse);
+    const int nPlaces = std::max(record.nColumns, 0) * std::max(record.nRows, 0);
+    const int nSoldiers = nKinds > 0 || nHorseKinds > 0 ? nPlaces : 0, nUnits = nSoldiers + bHasLeader;   // a leader may be alone
     CQmTroopObject* pTroop = ToTroop(CreateTroopObject(record, formation.GetCenter(), formation.GetRadius(), nUnits));
     if (!pTroop)
         return;
-    const int nKinds = CountUnits(record.nUnit), nHorseKinds = CountUnits(record.nHorse);
-    TwAssert(nKinds > 0 || nHorseKinds > 0, "0 && \"Troop unit type isn't setting\"");
+    TwAssert(nKinds > 0 || nHorseKinds > 0 || bHasLeader, "0 && \"Troop unit type isn't setting\"");
 
     (new CQmTroopAIObject)->Init(record.nTroopAI, pTroop->m_hSelf);
 
@@ -311,8 +312,8 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
         const CTwCross frame = bLeads ? formation.GetLeaderPlace() : formation.GetPlace(i);
         CQmGameObject* pRider = nullptr;
         int nRider = -1;
-        if (nKinds > 0) {
-            const int nPick = int(RandomInt(nKinds));
+        const int nPick = nKinds > 0 ? int(RandomInt(nKinds)) : -1;
+        if (nPick != -1 || bLeads) {
             nRider = bLeads ? record.nLeader : record.nUnit[nPick];
             pRider = AddUnit(pWorld, *pTroop, nRider, record.nTeam, record.nSide, frame, SMALLEST_UNIT, LARGEST_UNIT);
             if (pRider) {

@@ -67,6 +67,9 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     reserve.bEnable = 0;
     reserve.nTotalHP = 3;
     reserve.nFormation = 1;   // there is only one, without a number
+    TWMapTroop& boss = AddTroop("Boss", -1, ENEMIES, 16000, 9000);
+    boss.nLeader = CAPTAIN;
+    boss.nTotalHP = 900;
     Start();
 
     const CQmTroopObject& company = Troop("Company");
@@ -86,6 +89,9 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     EXPECT_FALSE(ToUnit(Troop("Reserve").GetUnit(0))->m_bEnable);
     EXPECT_EQ(Troop("Reserve").GetTotalHP(), 4);   // each of four has one at least
     EXPECT_NEAR(ToUnit(Troop("Reserve").GetUnit(0))->m_Cross.m_Position.x, 8800, 51);
+    EXPECT_EQ(Troop("Boss").GetUnitCount(), 1);   // a leader without men
+    EXPECT_EQ(Troop("Boss").GetTotalHP(), 900);
+    EXPECT_TRUE(bool(Troop("Boss").GetLeader()));
 }
 
 /// Who begins beside it can neither come in nor be reached.

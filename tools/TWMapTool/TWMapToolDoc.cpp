@@ -173,7 +173,7 @@ void CTWMapToolDoc::CollectRecords()
     m_Map.m_vecPath = m_Paths.GetLines();
     m_Map.m_vecWater = m_Water.GetStrips();
     std::erase_if(m_Map.m_vecWater, [](const auto& strip) { return strip.empty(); });   // the game asks the first one for its height
-    m_Map.m_Env.Light = m_Map.m_Light;   // the game takes this one
+    m_Map.m_Env.Light = m_Map.m_Light;                                                  // the game takes this one
     m_Map.m_nAttrWidth = m_Cells.m_nWidth;
     m_Map.m_nAttrHeight = m_Cells.m_nHeight;
     m_Map.m_vecAttrCell = m_Cells.ExportFlags();
