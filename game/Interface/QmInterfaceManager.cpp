@@ -282,21 +282,19 @@ bool CQmInterfaceManager::IsSpeechPlaying()
 
 void CQmInterfaceManager::ShowMinimap(bool bShow)
 {
-    if (CQmMinimap* pMinimap = Find<CQmMinimap>(m_MinimapHandle[0]))
-        pMinimap->m_bShow = bShow;
+    ForEachPlayer<CQmMinimap>(m_MinimapHandle, [=](CQmMinimap& minimap) { minimap.m_bShow = bShow; });
 }
 
 void CQmInterfaceManager::SetMinimapScale(float fScale)
 {
-    CQmMinimap* pMinimap = Find<CQmMinimap>(m_MinimapHandle[0]);
-    if (pMinimap && fScale > 0)
-        pMinimap->m_fTargetZoom = fScale;
+    if (fScale > 0)
+        ForEachPlayer<CQmMinimap>(m_MinimapHandle, [=](CQmMinimap& minimap) { minimap.m_fTargetZoom = fScale; });
 }
 
 void CQmInterfaceManager::SetMinimapPoint(int nMode, const CSmartPtr& hTroop, float u, float v, int nUpdates)
 {
-    if (CQmMinimap* pMinimap = Find<CQmMinimap>(m_MinimapHandle[0]))
-        pMinimap->GetUnitLayer()->SetPoint(nMode, hTroop, u, v, nUpdates);
+    ForEachPlayer<CQmMinimap>(m_MinimapHandle,
+                              [&](CQmMinimap& minimap) { minimap.GetUnitLayer()->SetPoint(nMode, hTroop, u, v, nUpdates); });
 }
 
 void CQmInterfaceManager::SetShow(bool bShow)

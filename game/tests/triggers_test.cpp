@@ -1,3 +1,4 @@
+#include "3ddevice.h"
 #include "QmCameraObject.h"
 #include "QmGameData.h"
 #include "QmGameObject.h"
@@ -9,6 +10,9 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobject.h"
+
+#include <functional>
+#include <utility>
 
 class Triggers : public Battlefield
 {
@@ -384,6 +388,36 @@ TEST_F(Triggers, AreMissedWhenTheMapHasNone)
     EXPECT_NE(TakeConsole().find("Test.twtrg"), std::string::npos);
     EXPECT_FALSE(CQmInterfaceManager::GetInstance()->IsCaptionDone());   // the player reads it too
     EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Triggers, BothPlayersSeeWhatTheMissionShowsOnTheMap)
+{
+    g_QMGameData.nPlayerCount = 2;
+    Start();
+    CQmInterfaceManager& interface = *CQmInterfaceManager::GetInstance();
+    const auto draw = [&] {
+        Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
+        interface.PreRender();
+        Kernel().ShowFrame();
+        return GetPicture();
+    };
+    const std::pair<const char*, std::function<void()>> orders[] = {
+        {"point", [&] { interface.SetMinimapPoint(1, {}, 0.3f, 0.3f, 600); }},
+        {"scale", [&] { interface.SetMinimapScale(2); }},
+        {"off", [&] { interface.ShowMinimap(false); }},
+    };
+    std::vector<DWORD> before = draw();
+    for (const auto& [szOrder, give] : orders) {
+        give();
+        const std::vector<DWORD> now = draw();
+        int nChanged[2] = {};
+        for (size_t i = 0; i < now.size(); ++i)
+            nChanged[i % 1280 > 640] += now[i] != before[i];
+        EXPECT_GT(nChanged[0], 50) << szOrder;
+        EXPECT_GT(nChanged[1], 50) << szOrder;
+        before = now;
+    }
+    g_QMGameData.nPlayerCount = 1;
 }
 
 TEST_F(Triggers, TheFordIsLostWhenBothPlayersHaveFallen)
