@@ -20,6 +20,7 @@
 #include "twkernel.h"
 
 #include <algorithm>
+#include <cfloat>
 #include <cmath>
 #include <cstring>
 
@@ -220,6 +221,28 @@ vector2 CQmWorld::GetPlaceOnMap(float x, float z, float fRoomX, float fRoomZ) co
 vector2 CQmWorld::GetLastOpenPlace(const vector2& from, const vector2& to) const
 {
     return ::GetLastOpenPlace([this](float x, float z) { return GetAttribute(x, z); }, from, to);
+}
+
+vector2 CQmWorld::GetOpenPlace(const vector2& place) const
+{
+    constexpr int nFarthest = 20;   // cells
+    if (IsWalkable(GetAttribute(place.x, place.y)))
+        return place;
+    const auto middle = [](float f, int nCells) {
+        return (std::floor(f / ATTRIBUTE_CELL_SIZE) + float(nCells) + 0.5f) * ATTRIBUTE_CELL_SIZE;
+    };
+    vector2 nearest = place;
+    float fNearest = FLT_MAX;
+    for (int nRow = -nFarthest; nRow <= nFarthest; ++nRow)
+        for (int nColumn = -nFarthest; nColumn <= nFarthest; ++nColumn) {
+            const vector2 open(middle(place.x, nColumn), middle(place.y, nRow)), way = open - place;
+            const float fDistance = DotProduct(way, way);
+            if (fDistance >= fNearest || !IsWalkable(GetAttribute(open.x, open.y)))
+                continue;
+            nearest = open;
+            fNearest = fDistance;
+        }
+    return nearest;
 }
 
 bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)

@@ -50,6 +50,7 @@ public:
     bool IsWayFree(const vector2& from, const vector2& to) const;
     bool HasShortWay(const vector2& from, const vector2& to) const;
     vector2 GetLastOpenPlace(const vector2& from, const vector2& to) const;   // straight ahead
+    vector2 GetOpenPlace(const vector2& place) const;                         // the nearest; itself, if none is near
     bool SetAreaAttribute(const TWMapArea* pArea, bool bMark);
     void StampPropAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet);
 

@@ -218,7 +218,8 @@ CSmartPtr CQmWorld::CreatePlayer(int nPlayer, int nUnitType, float x, float z, i
         frame = pOld->m_Cross;
         pOld->m_bDelete = true;
     } else {
-        frame.SetPosition(x, Kernel().GetWorldHeight(x, z), z);
+        const vector2 place = GetOpenPlace({x, z});   // within a rock he could never walk
+        frame.SetPosition(place.x, Kernel().GetWorldHeight(place.x, place.y), place.y);
     }
     const CSmartPtr hHero = nUnitType == 0 ? CreateGameObject<CQmGrabHeroObject>(&frame) : CreateGameObject<CQmHeroObject>(&frame);
     m_hPlayer[nPlayer] = hHero;

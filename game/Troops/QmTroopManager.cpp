@@ -94,13 +94,13 @@ int CountUnits(const int (&pRow)[N])
 }
 
 /// The places of a troop's units, in rows around the middle of its rectangle. At the edge of the map they stand farther inside:
-/// who begins beside it can neither come in nor be reached.
+/// who begins beside it can neither come in nor be reached. The same holds within a tent or a rock.
 class Formation
 {
 public:
     Formation(const CQmWorld& world, const TWMapTroop& record)
-        : m_Record(record), m_nSpacing(record.nSpacing == -1 ? 500 : record.nSpacing * 100), m_fCos(std::cos(record.nDirection * STEP)),
-          m_fSin(std::sin(record.nDirection * STEP))
+        : m_World(world), m_Record(record), m_nSpacing(record.nSpacing == -1 ? 500 : record.nSpacing * 100),
+          m_fCos(std::cos(record.nDirection * STEP)), m_fSin(std::sin(record.nDirection * STEP))
     {
         const float fWide = float(record.nColumns * m_nSpacing) / 2 + JITTER, fDeep = JITTER - GetLeaderOffset();
         m_vCenter =
@@ -108,7 +108,7 @@ public:
                                 std::abs(m_fCos) * fWide + std::abs(m_fSin) * fDeep, std::abs(m_fSin) * fWide + std::abs(m_fCos) * fDeep);
     }
 
-    const vector2& GetCenter() const { return m_vCenter; }
+    vector2 GetCenter() const { return GetOpenPlace(m_vCenter); }
 
     float GetRadius() const
     {
@@ -140,13 +140,16 @@ private:
     CTwCross Turn(float dx, float dz) const
     {
         constexpr unsigned nYawStep = 128, nHalfTurn = 512, nFullTurn = 1024;
-        const float x = m_vCenter.x + m_fCos * dx - m_fSin * dz, z = m_vCenter.y + m_fSin * dx + m_fCos * dz;
+        const auto [x, z] = GetOpenPlace({m_vCenter.x + m_fCos * dx - m_fSin * dz, m_vCenter.y + m_fSin * dx + m_fCos * dz});
         CTwCross frame;
         frame.RotateYaw(int((unsigned(m_Record.nDirection) * nYawStep + nHalfTurn) % nFullTurn));
         frame.SetPosition(x, Kernel().GetWorldHeight(x, z), z);
         return frame;
     }
 
+    vector2 GetOpenPlace(const vector2& place) const { return m_Record.nType == TROOPTYPE_FLYING ? place : m_World.GetOpenPlace(place); }
+
+    const CQmWorld& m_World;
     const TWMapTroop& m_Record;
     int m_nSpacing;
     float m_fCos, m_fSin;

@@ -225,6 +225,8 @@ size_t CQmTroopObject::NextRoutePoint(size_t nPoint) const
 
 int CQmTroopObject::MoveStep(float x, float z, float fSpeed)
 {
+    if (m_fSpeedScale == 0)
+        return MOVE_DOING;   // it waits for its men, who keep the order in which they march
     const bool bOnMesh = m_bUseNavMesh && m_pNavMesh && m_pNavCell;
     const auto& points = m_Route.m_WaypointList;
     if (m_nRoutePoint >= points.size())

@@ -204,6 +204,19 @@ TEST_F(Troops, GoRoundAWallToTheTroopThatTheyChose)
     }
 }
 
+TEST_F(Troops, KeepTheirFrontWhileTheyWaitForTheirMen)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 5100, 5150);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 5100, 15500);
+    Start();
+    CQmTroopObject& company = Troop("Company");
+    company.MoveMercifully(Troop("Hillmen").m_hSelf, {});
+    Run(10);
+    company.m_fSpeedScale = 0;   // as near a bridge
+    Run(10);
+    EXPECT_GT(company.m_vDir.y, 0.9f);
+}
+
 TEST_F(Troops, WalkPathsToAndFro)
 {
     TWMapPath path;
@@ -593,6 +606,25 @@ TEST_F(Troops, TakeAnotherWayWhenAGateClosesBeforeThemOrWaitThere)
         Run(900);
         EXPECT_LT(company.GetDistance(goal), 20);
     }
+}
+
+TEST_F(Troops, CampRoundATentWhereTheyCanBeFought)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    m_Walls = {{7, 7}};
+    for (int nRow = 73; nRow < 77; ++nRow)   // the tent
+        std::fill_n(&m_Map.m_vecAttrCell[size_t(nRow) * m_Map.m_nAttrWidth + 73], 4, BYTE(GROUND_ROUGH));
+    TWMapTroop& camp = AddTroop("Camp", RAIDER, ENEMIES, 7500, 7500);
+    camp.nColumns = camp.nRows = 3;
+    camp.nSpacing = 1;
+    camp.nTotalHP = 9 * 20;
+    AddTroop("Company", SPEARMAN, FRIENDS, 7500, 12000).nTroopAI = 1;
+    m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = m_Map.m_vecTroop[0].z0 = m_Map.m_vecTroop[0].z1 = 7500;
+    Start();
+    const D3DXVECTOR4& hero = ToUnit(World().GetPlayerHandle(0))->m_Cross.m_Position;
+    EXPECT_TRUE(IsWalkable(World().GetAttribute(hero.x, hero.z)));
+    Run(60 * 60);
+    EXPECT_EQ(Troop("Camp").GetLiveUnitCount(), 0);
 }
 
 TEST_F(Troops, LeaveWhenNoUnitLives)
