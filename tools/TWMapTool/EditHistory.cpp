@@ -10,8 +10,11 @@ void CTwEditHistory::Close(UNDO_PART part)
     MapStep step = std::exchange(m_Open[part], {});
     step.Cells.m_nOrder = ++m_nEdits;
     m_Layers.Add(step.Cells);
-    if (step.IsEmpty())
-        return Settle(std::move(step.Cells));
+    if (step.IsEmpty()) {   // perhaps ground that was painted again
+        if (m_Undo[part].empty())
+            return Settle(std::move(step.Cells));
+        return m_Undo[part].back().Cells.Append(step.Cells);
+    }
     m_Undo[part].push_back(std::move(step));
     m_Redo[part].clear();
     if (m_Undo[part].size() > LIMIT) {

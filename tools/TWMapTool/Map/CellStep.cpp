@@ -11,7 +11,7 @@ void CTwCellStep::Change(std::vector<BYTE>& cells, size_t nCell, Effect effect)
         block.Before.assign(begin, begin + ptrdiff_t(std::min(SIZE, cells.size() - nBlock * SIZE)));
     }
     Effect& sum = block.Effects[nCell % SIZE];
-    sum = {BYTE(sum.nKept & effect.nKept), effect.Apply(sum.nSet)};
+    sum = sum.Then(effect);
     cells[nCell] = effect.Apply(cells[nCell]);
 }
 
@@ -21,6 +21,15 @@ void CTwCellStep::Finish(const std::vector<BYTE>& cells)
         const std::vector<BYTE>& before = entry.second.Before;
         return !std::equal(before.begin(), before.end(), cells.begin() + ptrdiff_t(entry.first * SIZE));
     });
+}
+
+void CTwCellStep::Append(const CTwCellStep& later)
+{
+    for (const auto& [nBlock, block] : later.m_Blocks) {
+        Block& own = m_Blocks[nBlock];
+        for (size_t i = 0; i < SIZE; ++i)
+            own.Effects[i] = own.Effects[i].Then(block.Effects[i]);
+    }
 }
 
 void CTwCellStep::TakeBack(std::vector<BYTE>& cells)

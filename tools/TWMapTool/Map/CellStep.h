@@ -17,6 +17,8 @@ public:
     void Finish(const std::vector<BYTE>& cells);
     bool IsSeen() const { return m_bSeen; }
     bool IsEmpty() const { return m_Blocks.empty(); }
+    /// Takes a later edit over, to be undone and done again with this one.
+    void Append(const CTwCellStep& later);
     /// Gives an edit up that goes on.
     void TakeBack(std::vector<BYTE>& cells);
 
@@ -31,6 +33,7 @@ private:
         BYTE nKept = 0xFF, nSet = 0;   // bits
 
         BYTE Apply(BYTE nValue) const { return BYTE((nValue & nKept) | nSet); }
+        Effect Then(Effect next) const { return {BYTE(nKept & next.nKept), next.Apply(nSet)}; }
     };
     struct Block
     {

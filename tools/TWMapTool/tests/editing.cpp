@@ -230,6 +230,23 @@ TEST_F(MapTool, UndoingPropsKeepsTheCellsThatWerePainted)
     });
 }
 
+TEST_F(MapTool, UndoTakesBackGroundThatWasPaintedTwice)
+{
+    Start();
+    m_pProgram->Run([] {
+        CTWMapToolDoc& doc = Doc();
+        for (int i = 0; i < 2; ++i) {
+            doc.m_Painter.PaintCells({{100, 100}}, CELL_WALL);
+            doc.CheckPoint(PART_CELL);
+        }
+        doc.SetEditMode(PART_CELL);
+        doc.Undo();
+        EXPECT_EQ(doc.m_Cells.GetCell(100, 100), CELL_UNPAINTED);
+        doc.Redo();
+        EXPECT_EQ(doc.m_Cells.GetCell(100, 100), CELL_WALL);
+    });
+}
+
 TEST_F(MapTool, CellsFollowPropsAndBrushInAnyOrderOfUndo)
 {
     constexpr int nTent = 9;
