@@ -257,6 +257,8 @@ void CQmInput::Tell(int nPad, int nID, const int* pData)
 void CQmInput::StartStage()
 {
     m_bReplay = std::exchange(m_bReplayAsked, false);
+    if (!m_bReplay)
+        m_Texts.clear();
     if (g_QMGameData.bRecordInput)
         StartRecording();
 }
@@ -322,6 +324,8 @@ void CQmInput::StartReplay(const char* szFile)
     }
     std::vector<INPUT_EVENT> events(nCount);
     stream.Read(events.data(), DWORD(nCount) * EVENT_SIZE, sizeof(int));
+    m_Texts.clear();
+    std::copy_if(events.begin(), events.end(), std::back_inserter(m_Texts), [](const INPUT_EVENT& event) { return event.nID == INPUT_TEXT; });
     std::erase_if(events, [](const INPUT_EVENT& event) {
         const int id = event.nID & ~INPUT_RELEASED;
         return event.nPad < 0 || event.nPad >= PADS || id >= PAD_BUTTONS + PAD_STICKS;
@@ -333,6 +337,16 @@ void CQmInput::StartReplay(const char* szFile)
     g_QMGameData.nPlayerCount = nPlayers;
     g_QMGameData.nReplaySeed = nSeed;
     SetGameState(GAME_STATE_STAGE_START, intptr_t(szTexts[0]));
+}
+
+int CQmInput::GetTextLength(int nText, int nLength)
+{
+    if (m_pRecording)
+        Record({GetFrameCount(), 0, INPUT_TEXT, {nText, nLength}});
+    const auto text = std::find_if(m_Texts.begin(), m_Texts.end(), [=](const INPUT_EVENT& event) {
+        return event.nUpdate == GetFrameCount() && event.nData[0] == nText;
+    });
+    return text != m_Texts.end() ? text->nData[1] : nLength;
 }
 
 void CQmInput::Replay()

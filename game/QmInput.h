@@ -14,7 +14,8 @@ struct IDirectInputDevice8;
 enum INPUT_EVENT_ID
 {
     INPUT_STICK_LEFT = 16,
-    INPUT_STICK_RIGHT = 17
+    INPUT_STICK_RIGHT = 17,
+    INPUT_TEXT = 18   // only in recordings: number and length of a text for which missions wait
 };
 constexpr int INPUT_RELEASED = int(0x80000000);
 
@@ -77,7 +78,7 @@ struct INPUT_EVENT
     int nUpdate;   // of the stage
     int nPad;
     int nID;
-    int nData[2];   // of a stick: x, y
+    int nData[2];   // of a stick: x, y; of a text: its number and length
 };
 
 /// The players' pads. Their events go to the object that owns the pad; they can be recorded and replayed.
@@ -104,6 +105,8 @@ public:
     /// Starts the stage of a recording in the folder "input", which then takes the place of the pads until one of the two ends.
     void StartReplay(const char* szFile);
     bool IsReplaying() const { return m_bReplay; }
+    /// How long a text of the stage counts that begins now: as in the recording that is played, which may speak another language.
+    int GetTextLength(int nText, int nLength);
     void StartStage();   // with the replay that was asked for, or a new recording if they are on
     void Release();      // ends both
 
@@ -146,7 +149,7 @@ private:
 
     std::unique_ptr<CTwFileStream> m_pRecording;
     int m_nRecorded = 0;
-    std::vector<INPUT_EVENT> m_Events;   // of the replay
+    std::vector<INPUT_EVENT> m_Events, m_Texts;   // of the replay
     size_t m_nCursor = 0;
     bool m_bReplay = false, m_bReplayAsked = false;
 };

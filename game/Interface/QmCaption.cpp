@@ -63,21 +63,23 @@ void CQmCaption::Update()
         m_fTime = std::max(m_fTime - fTimeStep, 0.0f);
 }
 
-void CQmCaption::Show(int nText)
+void CQmCaption::Show(int nText, int nLength)
 {
-    const std::string text = GetTableText(nText);
-    if (text.empty())
-        return;
-    Show(text.c_str());
     m_nText = nText;
+    SetTime(nLength);
 }
 
 void CQmCaption::Show(const char* szText)
 {
-    constexpr float fCharacterTime = 0.1f, fShortest = 1;
     m_nText = -1;
     m_Text = szText;
-    m_fTime = std::max(float(m_Text.size()) * fCharacterTime, fShortest);
+    SetTime(int(m_Text.size()));
+}
+
+void CQmCaption::SetTime(int nLength)
+{
+    constexpr float fCharacterTime = 0.1f, fShortest = 1;
+    m_fTime = std::max(float(nLength) * fCharacterTime, fShortest);
 }
 
 void CQmCaption::Render()

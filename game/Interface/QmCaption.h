@@ -12,14 +12,15 @@ public:
     void Update() override;
     void Render() override;
 
-    void Show(int nText);            // of the table, in the language that is spoken when it is drawn
-    void Show(const char* szText);   // the game's own words
+    void Show(int nText, int nLength);   // of the table, in the language that is spoken when it is drawn
+    void Show(const char* szText);       // the game's own words
     bool IsDone() const { return m_fTime <= 0; }
     float GetLetterBoxState() const { return m_fBar; }   // 0 open to 1 closed
 
     bool m_bLetterBox = false;
 
 private:
+    void SetTime(int nLength);
     void DrawLines(const std::string& text, int nLeft, int nRight) const;
 
     int m_nWidth = 0, m_nHeight = 0;   // of the screen

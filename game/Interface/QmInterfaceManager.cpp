@@ -233,10 +233,14 @@ int CQmInterfaceManager::IsFading()
     return pFade ? pFade->GetTotal() : -1;
 }
 
+/// 0: the language has no such text.
+static int GetTextLength(int nText) { return CQmInput::GetInstance()->GetTextLength(nText, int(GetTableText(nText).size())); }
+
 void CQmInterfaceManager::ShowCaption(int nText)
 {
-    if (CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle))
-        pCaption->Show(nText);
+    CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
+    if (const int nLength = pCaption ? GetTextLength(nText) : 0)
+        pCaption->Show(nText, nLength);
 }
 
 void CQmInterfaceManager::ShowNotice(const char* szText)
@@ -268,10 +272,11 @@ void CQmInterfaceManager::Say(int nPortrait, int nText)
 {
     constexpr int nPanelHeight = 200;
     CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle);
-    if (!pSpeech || GetTableText(nText).empty())
+    const int nLength = pSpeech ? GetTextLength(nText) : 0;
+    if (nLength == 0)
         return;
     const C3DDevice& device = *Kernel().GetDevice();
-    pSpeech->Start(nPortrait, nText, 0, device.GetBackBufferHeight() - nPanelHeight, device.GetBackBufferWidth(), nPanelHeight);
+    pSpeech->Start(nPortrait, nText, nLength, 0, device.GetBackBufferHeight() - nPanelHeight, device.GetBackBufferWidth(), nPanelHeight);
 }
 
 bool CQmInterfaceManager::IsSpeechPlaying()

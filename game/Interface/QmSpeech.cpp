@@ -16,7 +16,7 @@ void CQmSpeech::Bind(const CQmUVTable* pPortrait)
     m_pPortrait = pPortrait;
 }
 
-void CQmSpeech::Start(int nPortrait, int nText, int x, int y, int nWidth, int nHeight)
+void CQmSpeech::Start(int nPortrait, int nText, int nLength, int x, int y, int nWidth, int nHeight)
 {
     constexpr int nShortest = 20;
     m_nX = x;
@@ -27,7 +27,7 @@ void CQmSpeech::Start(int nPortrait, int nText, int x, int y, int nWidth, int nH
     m_nSlide -= GetPortraitWidth();
     m_bActive = true;
     m_nText = nText;
-    m_nDisplayTime = std::max(int(GetTableText(nText).size()) / 2, nShortest);
+    m_nDisplayTime = std::max(nLength / 2, nShortest);
 }
 
 void CQmSpeech::Update()

@@ -7,7 +7,7 @@ class CQmSpeech : public CQmInterfaceObject
 {
 public:
     void Bind(const CQmUVTable* pPortrait);
-    void Start(int nPortrait, int nText, int x, int y, int nWidth, int nHeight);
+    void Start(int nPortrait, int nText, int nLength, int x, int y, int nWidth, int nHeight);
     bool IsActive() const { return m_bActive; }
 
     void Update() override;

@@ -7,7 +7,9 @@
 #include "QmHeroObject.h"
 #include "QmInterfaceManager.h"
 #include "QmMenuManager.h"
+#include "QmTextTable.h"
 #include "QmWorld.h"
+#include "TwLanguage.h"
 #include "battlefield.h"
 #include "testing/diskfaults.h"
 #include "testing/savedfile.h"
@@ -361,6 +363,37 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     EXPECT_EQ(GetBattle(), outcome);
     Interface().PreRender();
     EXPECT_FALSE(IsFirstListOpen());
+}
+
+/// Triggers wait until something has been said, which takes longer in some languages.
+TEST_F(Pads, RecordingGivesTheSameBattleInEachLanguage)
+{
+    const int nOld = g_Language.GetIndex();
+    const auto speak = [](int nLanguage) {
+        g_Language.SetLanguage(nLanguage);
+        EXPECT_TRUE(g_TextTable->UpdateLanguage());
+    };
+    const auto play = [](int nUpdates) {
+        Press({'W'}, 60);
+        Run(nUpdates);
+        Press({'W', 'D'}, 60);
+        return GetBattle();
+    };
+    speak(TwLANGUAGE_ENG);
+    g_QMGameData.bRecordInput = true;
+    StartGreyford();
+    const std::string outcome = play(1000);
+    const int nUpdates = GetFrameCount();
+    ReleaseStage();
+    const std::filesystem::path recording = begin(std::filesystem::directory_iterator(Linux("data/input")))->path();
+    for (const int nLanguage : {TwLANGUAGE_KOR, TwLANGUAGE_ENG}) {
+        speak(nLanguage);
+        Input().StartReplay(recording.filename().c_str());
+        Run(nUpdates);
+        EXPECT_TRUE(GetBattle() == outcome) << CTwLanguage::GetCode(nLanguage);
+        ReleaseStage();
+    }
+    speak(nOld);
 }
 
 TEST_F(Pads, RecordingsSavedBeforePlay)

@@ -145,7 +145,7 @@ TEST_F(Screens, KeysStandInTheHalfOfTheirPlayer)
         Speak(nLanguage);
         CQmCaption caption;
         caption.Setup();
-        caption.Show(nKeys);
+        caption.Show(nKeys, 1);
         caption.Render();
         Show();
         int nBright[2] = {};
