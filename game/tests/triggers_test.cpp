@@ -355,6 +355,29 @@ TEST_F(Triggers, ASwitchedOffConditionJoinsNoAlternatives)
     EXPECT_EQ(Variable(5), 1);
 }
 
+TEST_F(Triggers, AskTheSameWhateverTheirAuthorSpeaks)
+{
+    const auto listParameters = [](const char* szLanguage) {   // whose order is that of the sentences
+        setenv("TARNWELL_LANGUAGE", szLanguage, 1);
+        const TWTriggerManager lists(true);
+        unsetenv("TARNWELL_LANGUAGE");
+        std::map<std::string, std::vector<int>> parameters;
+        const auto add = [&](const auto& templates, auto pfnGetName) {
+            for (const auto& pTemplate : templates) {
+                char szName[64];
+                pfnGetName(pTemplate->m_nType, szName);
+                for (const TWTriggerDefaultData& param : pTemplate->m_Params)
+                    parameters[szName].push_back(param.m_nDefIndex);
+            }
+        };
+        add(lists.m_ConditionTemplates, TWTriggerManager::GetConditionName);
+        add(lists.m_ActionTemplates, TWTriggerManager::GetActionName);
+        return parameters;
+    };
+    EXPECT_FALSE(listParameters("KOR").empty());
+    EXPECT_EQ(listParameters("JPN"), listParameters("KOR"));
+}
+
 TEST_F(Triggers, WhatTheGameCannotAskDoesNotHold)
 {
     CTwTrigger& alone = AddTrigger();
