@@ -236,12 +236,11 @@ struct Sight
 /// The angle, or the next higher one under which nobody hides the target. Who stands on a tower is above the way that he would hide.
 float LookOverMen(const Sight& sight, float fAngle, const CSmartPtr& hTarget)
 {
-    constexpr float fReach = 600;
     static std::vector<CSmartPtr> near;
     static std::vector<std::pair<float, float>> hidden;
     near.clear();
     hidden.clear();
-    CQmWorld::GetInstance()->GetUnitsInRange(sight.vAim, fReach, near);
+    CQmWorld::GetInstance()->GetUnitsInRange(sight.vAim, sight.fDistance, near);
     for (const CSmartPtr& hUnit : near) {
         CQmGameObject& unit = *ToUnit(hUnit);
         const bool bTarget = hUnit == hTarget || unit.m_Horse == hTarget;
@@ -267,11 +266,12 @@ D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXV
     const float fAside = std::max(std::hypot(way.x, way.z), 1.0f);
     const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way)};
     const float fChosen = std::atan2(way.y, fAside);
-    const float fOverMen = std::min(LookOverMen(sight, fChosen, m_hTarget), fHighestOverMen);
-    m_fRiseOverMen += std::clamp((std::max(fOverMen - fChosen, 0.0f) - m_fRiseOverMen) * fShareOverMen, -fFastestOverMen, fFastestOverMen);
-    const float fAngle = fChosen + m_fRiseOverMen, fClear = sight.Rise(fAngle, 0);
-    m_fRise += (fClear - fAngle - m_fRise) * (m_bGlides ? fShare : 1);
-    return sight.GetEye(sight.Rise(fAngle + m_fRise, sight.fDistance - fBeforeEye));
+    const float fOverGround = sight.Rise(fChosen, 0);   // men stand on it: below it nobody would hide him
+    const float fOverMen = std::min(LookOverMen(sight, fOverGround, m_hTarget), fHighestOverMen);
+    m_fRise += (fOverGround - fChosen - m_fRise) * (m_bGlides ? fShare : 1);
+    m_fRiseOverMen +=
+        std::clamp((std::max(fOverMen - fOverGround, 0.0f) - m_fRiseOverMen) * fShareOverMen, -fFastestOverMen, fFastestOverMen);
+    return sight.GetEye(sight.Rise(fChosen + m_fRise + m_fRiseOverMen, sight.fDistance - fBeforeEye));
 }
 
 /// Stays behind the target, on the side from which it saw it last, and in view of it.

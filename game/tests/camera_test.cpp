@@ -130,6 +130,24 @@ TEST_F(Camera, RisesOverWhoHidesHim)
     EXPECT_NEAR(getAngle(), fChosen, 0.01f);
 }
 
+/// The player has lowered the camera to the ground, and a man stands between it and the hero.
+TEST_F(Camera, RisesFromTheGroundOverWhoHidesHim)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 9000, 9000);
+    Start();
+    Hold({VK_DOWN}, 200);
+    CQmGameObject& man = *ToUnit(Troop("Company").GetUnit(0));
+    const D3DXVECTOR3 hero = Hero().m_Cross.GetPosition(), way = GetWay();
+    for (const float fAway : {200, 500, 800}) {
+        const D3DXVECTOR3 place = hero + way * (fAway / std::hypot(way.x, way.z));
+        for (int i = 0; i < 200; ++i) {
+            man.PlaceOnWorld(place.x, place.z);
+            Run(1);
+        }
+        EXPECT_GT(140 + GetWay().y * fAway / std::hypot(GetWay().x, GetWay().z), man.m_vBoxSize.y - 20) << fAway;
+    }
+}
+
 /// Meteors strike far ahead while a man stands close behind him.
 TEST_F(Camera, SeesHimAndWhatStrikesFarAhead)
 {
