@@ -407,12 +407,25 @@ CToolFrame::CToolFrame() : m_pBars(std::make_unique<CCommandBars>(this)) {}
 
 CToolFrame::~CToolFrame() = default;
 
+/// What is typed into a label of a tree or list counts from now on.
+static void CommitLabel()
+{
+    const HWND hFocus = ::GetFocus(), hRows = hFocus ? ::GetParent(hFocus) : nullptr;
+    if (!hRows || ::GetWindowClass(hFocus) != CLASS_EDIT)
+        return;
+    const CString strClass = ::GetWindowClass(hRows);
+    if (strClass == CLASS_TREE || strClass == CLASS_LIST)
+        ::SetFocus(hRows);
+}
+
 LRESULT CToolFrame::WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
     const UINT nID = LOWORD(wParam);
     const bool bEditsText = nID >= ID_EDIT_COPY && nID <= ID_EDIT_REDO;
-    if (nMessage == WM_CLOSE || (nMessage == WM_COMMAND && !lParam && !bEditsText))
+    if (nMessage == WM_CLOSE || (nMessage == WM_COMMAND && !lParam && !bEditsText)) {
         CXTPPropertyGrid::CommitEdit();
+        CommitLabel();
+    }
     return CFrameWnd::WindowProc(nMessage, wParam, lParam);
 }
 

@@ -316,6 +316,28 @@ TEST_F(EffectTool, NothingIsLostByAWrongAnswer)
     EXPECT_EQ(ReadBytes(GetPath("fire.fxw")), project);
 }
 
+TEST_F(EffectTool, ANameThatIsBeingTypedCountsInCommandsAndAtTheEnd)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
+    const HWND hMain = program.Main();
+    ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), "fire/blaze.tpf 0");
+    const auto rename = [&](const char* szName) {
+        program.Key(VK_F1 + 1);
+        program.Key('A', MK_CONTROL);
+        program.Type(szName);
+    };
+    rename("Glow");
+    program.Command(ID_FILE_SAVE);
+    EXPECT_NE(ReadBytes(GetPath("fire.fxw")).find("Glow"), std::string::npos);
+    rename("Ember");
+    program.Answer(IDCANCEL);
+    program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_TRUE(program.Run([=] { return IsWindow(hMain); }));
+}
+
 TEST_F(EffectTool, OpeningAndClosingChangesNoFile)
 {
     Start("data\\FX\\fire.fxw");
