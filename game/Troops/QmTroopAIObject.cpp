@@ -265,8 +265,8 @@ bool CQmTroopAIObject::RunAction(const TROOP_AI_COMMAND& command)
 
 bool CQmTroopAIObject::Passes(const CQmTroopObject& candidate, const TROOP_AI_FILTERS& filters) const
 {
-    if (!candidate.m_bEnable && candidate.m_nSide != m_pTroop->m_nSide)
-        return false;   // a reserve that nobody sees yet
+    if ((!candidate.m_bEnable || candidate.IsHerd()) && candidate.m_nSide != m_pTroop->m_nSide)
+        return false;   // a reserve that nobody sees yet, or no enemy at all
     const auto holds = [&](int nFilter) {
         switch (nFilter) {
         case FILTER_SAME_SIDE:

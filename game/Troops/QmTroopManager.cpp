@@ -183,7 +183,7 @@ public:
         m_fWidest = 0;
         for (const CSmartPtr& hTroop : troops) {
             CQmTroopObject& troop = *ToTroop(hTroop);
-            if (troop.IsEliminated() || !troop.m_bEnable || troop.IsCrew())
+            if (troop.IsEliminated() || !troop.m_bEnable || troop.IsCrew() || troop.IsHerd())
                 continue;
             m_Order.push_back(int(m_Circles.size()));
             m_Circles.emplace_back(troop);

@@ -486,7 +486,7 @@ void CQmRangeTroopObject::FindTargets()
     static std::vector<CSmartPtr> others;   // keeps its memory
     CQmWorld::GetInstance()->GetOtherTeamTroopsInRange(GetPositionXZ(), m_fAttackRange, m_nTeam, others);
     for (const CSmartPtr& hTroop : others)
-        if (const CQmTroopObject& troop = *ToTroop(hTroop); troop.m_bEnable && !troop.m_bAnnihilated)
+        if (const CQmTroopObject& troop = *ToTroop(hTroop); troop.m_bEnable && !troop.m_bAnnihilated && !troop.IsHerd())
             ShootAt(hTroop);
 }
 

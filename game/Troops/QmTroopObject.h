@@ -64,6 +64,7 @@ public:
     vector2 GetPositionXZ() const { return {m_Pos.x, m_Pos.z}; }
     float GetDistance(const vector2& point) const;
     bool IsCrew() const { return m_nSide < 0; }   // of a prop: other troops don't see it
+    bool IsHerd() const { return !m_bHasMen && !m_UnitList.empty(); }   // of horses, which nobody can fight
     /// Whether a prop on which units walk covers the place, and the height of its surface.
     bool IsInAnyArea(float x, float z, float* pHeight) const;
 

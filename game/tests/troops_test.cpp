@@ -627,6 +627,20 @@ TEST_F(Troops, CampRoundATentWhereTheyCanBeFought)
     EXPECT_EQ(Troop("Camp").GetLiveUnitCount(), 0);
 }
 
+TEST_F(Troops, PassByHorsesThatNobodyRides)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    AddTroop("Horses", -1, FRIENDS, 8000, 9000).nHorse[0] = HORSE;
+    AddTroop("Company", SPEARMAN, FRIENDS, 8000, 4000);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 12000).nTroopAI = 1;
+    AddTroop("Slingers", SLINGER, ENEMIES, 9000, 12000).nTroopAI = 1;
+    Start();
+    Run(1800);
+    EXPECT_TRUE(Troop("Hillmen").IsMeleeTarget(Troop("Company").m_hSelf));
+    EXPECT_EQ(Troop("Slingers").m_State.hTarget, Troop("Company").m_hSelf);
+    EXPECT_FALSE(Troop("Horses").HasMeleeTargets());
+}
+
 TEST_F(Troops, LeaveWhenNoUnitLives)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
