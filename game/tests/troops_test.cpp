@@ -94,6 +94,26 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     EXPECT_TRUE(bool(Troop("Boss").GetLeader()));
 }
 
+TEST_F(Troops, FaceWhereTheMapToolSays)
+{
+    for (int i = 0; i < 8; ++i)
+        AddTroop(std::to_string(i).c_str(), SPEARMAN, FRIENDS, 4000 + 2000 * float(i), 12000).nDirection = i;
+    Start();
+    const std::string choices = Read("data/TroopProperty.xml");
+    size_t nName = choices.find("UseID=\"3007\"");
+    for (int i = 0; i < 8; ++i) {
+        constexpr std::string_view begin = "Caption=\"";
+        nName = choices.find(begin, nName) + begin.size();
+        const std::string name = choices.substr(nName, choices.find('"', nName) - nName);
+        const auto has = [&](const char* szEnd) { return name.find(szEnd) != std::string::npos; };   // "North-west"
+        D3DXVECTOR3 wanted(float(has("ast") - has("est")), 0, float(has("North") - has("South")));
+        D3DXVec3Normalize(&wanted, &wanted);
+        const D3DXVECTOR4& front = ToUnit(Troop(std::to_string(i).c_str()).GetUnit(0))->m_Cross.m_ZVector;
+        EXPECT_NEAR(front.x, wanted.x, 0.01f) << name;
+        EXPECT_NEAR(front.z, wanted.z, 0.01f) << name;
+    }
+}
+
 /// Who begins beside it can neither come in nor be reached.
 TEST_F(Troops, BeginOnTheMapWhereverTheirRectangleLies)
 {
