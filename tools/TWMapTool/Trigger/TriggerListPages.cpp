@@ -144,10 +144,12 @@ LRESULT CTriggerListPage::OnListOpen(WPARAM, LPARAM nID)
         Manager().AddConditionFromTemplate(pTrigger, 0);
     else
         Manager().AddActionFromTemplate(pTrigger, 0);
-    if (CountItems(*pTrigger, kind) == nCount)
+    if (CountItems(*pTrigger, kind) == nCount) {
         AfxMessageBox("There are no kinds to choose from: data\\TWConditionActionList is missing or empty.", MB_ICONWARNING);
-    else
-        m_View.ShowNewItem(kind, nCount);
+        return 0;
+    }
+    m_View.OnTriggersEdited();
+    m_View.ShowNewItem(kind, nCount);
     return 0;
 }
 

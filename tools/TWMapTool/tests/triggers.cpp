@@ -118,7 +118,9 @@ TEST_F(TriggerEditor, ConditionsAreMadeFromTemplates)
     program.Key(VK_ESCAPE);
     EXPECT_EQ(Rows(ID_CONDITIONS), before);
 
+    program.Run([] { Doc().SetModifiedFlag(false); });
     OpenRow(Control(ID_CONDITIONS), 1);
+    EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));   // it stays, also when the user goes on elsewhere
     program.Click(Control(ID_CONDITION_SEARCH), 5, 5);
     program.Type("12");   // a troop in an area
     program.DoubleClick(Control(ID_CONDITION_PARAM), 5, 5);
