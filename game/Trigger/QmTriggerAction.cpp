@@ -16,6 +16,8 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 
+#include <span>
+
 namespace {
 
 using Item = const CQmTriggerItem&;
@@ -319,11 +321,13 @@ bool IsFading() { return Interface().IsFading() != -1; }
 bool IsSpeaking() { return Interface().IsSpeechPlaying(); }
 void Say(Item item) { Interface().Say(item.GetParamInt(0), item.GetParamInt(1)); }
 
-constexpr struct
+struct ActionRow
 {
     int nType;
     void (*pfnExecute)(Item);
-} ACTIONS[] = {
+};
+
+constexpr ActionRow ACTIONS[] = {
     // Troop AI
     {ACT_AI_DISABLE, [](Item item) { World().EnableTroopAI(item.GetParamTroop(0), false); }},
     {ACT_AI_ENABLE, [](Item item) { World().EnableTroopAI(item.GetParamTroop(0), true); }},
@@ -366,22 +370,6 @@ constexpr struct
     {ACT_TROOP_ENEMY_ENABLEINAREA, SwitchTroops<&CQmWorld::EnableEnemyTroopsInArea>},
     {ACT_TROOP_FRIEND_DISABLE_IN_AREA, SwitchTroops<&CQmWorld::DisableFriendTroopsInArea>},
     {ACT_TROOP_FRIEND_ENABLE_IN_AREA, SwitchTroops<&CQmWorld::EnableFriendTroopsInArea>},
-    {ACT_TROOP_FOLLOW,
-     [](Item item) {
-         if (CQmTroopObject* pTroop = Troop(item, 0))
-             pTroop->TargetCommand(item.GetParamTroop(1), item.GetParamFloat(2));
-     }},
-    {ACT_TROOP_INVULNERABLE, FlagTroop<true>},
-    {ACT_TROOP_LEADER_INVULNERABLE, FlagTroop<true>},
-    {ACT_TROOP_LEADER_VULNERABLE, FlagTroop<false>},
-    {ACT_TROOP_VULNERABLE, FlagTroop<false>},
-    {ACT_TROOP_PLACE, PlaceTroop},
-    {ACT_TROOP_RE_NEW, RenewTroop},
-    {ACT_TROOP_RE_NEW_OUTOFSIGHT,
-     [](Item item) {
-         TwAssert(false, "0");
-         RenewTroop(item);
-     }},
     // Camera and input
     {ACT_CAM_RESET, [](Item) { WithCamera([](CQmCameraObject& camera) { camera.ResetEventCamera(); }); }},
     {ACT_CAM_SET, [](Item item) { WithCamera([&](CQmCameraObject& camera) { camera.PlayEventCamera(item.GetParamInt(0)); }); }},
@@ -430,11 +418,33 @@ constexpr struct
     {ACT_VAR_INCREASE,
      [](Item item) { World().SetVariable(item.GetParamInt(0), World().GetVariable(item.GetParamInt(0)) + item.GetParamInt(1)); }},
     {ACT_VAR_SET, [](Item item) { World().SetVariable(item.GetParamInt(0), item.GetParamInt(1)); }},
+};
+
+/// Orders that change nothing: troops take them, and go on as before.
+constexpr ActionRow IDLE_ACTIONS[] = {
+    {ACT_TROOP_FOLLOW,
+     [](Item item) {
+         if (CQmTroopObject* pTroop = Troop(item, 0))
+             pTroop->TargetCommand(item.GetParamTroop(1), item.GetParamFloat(2));
+     }},
+    {ACT_TROOP_INVULNERABLE, FlagTroop<true>},
+    {ACT_TROOP_LEADER_INVULNERABLE, FlagTroop<true>},
+    {ACT_TROOP_LEADER_VULNERABLE, FlagTroop<false>},
+    {ACT_TROOP_VULNERABLE, FlagTroop<false>},
+    {ACT_TROOP_PLACE, PlaceTroop},
+    {ACT_TROOP_RE_NEW, RenewTroop},
+    {ACT_TROOP_RE_NEW_OUTOFSIGHT,
+     [](Item item) {
+         TwAssert(false, "0");
+         RenewTroop(item);
+     }},
     {ACT_SOUND_SET, [](Item) {}},
 };
-static_assert(std::all_of(std::begin(ACTIONS), std::end(ACTIONS),
-                          [](const auto& row) { return row.nType == ACT_SOUND_SET || IsKnownInBattle(TRIGGER_ACTION(row.nType)); }),
-              "What has a row here has an effect: take it out of ACTIONS_WITHOUT_EFFECT");
+
+constexpr bool HasEffect(const ActionRow& row) { return IsKnownInBattle(TRIGGER_ACTION(row.nType)); }
+static_assert(std::all_of(std::begin(ACTIONS), std::end(ACTIONS), HasEffect) &&
+                  std::none_of(std::begin(IDLE_ACTIONS), std::end(IDLE_ACTIONS), HasEffect),
+              "ACTIONS_WITHOUT_EFFECT has the idle ones, but none of the others");
 
 const struct
 {
@@ -467,8 +477,9 @@ std::unique_ptr<CQmTriggerItem> CreateTriggerAction(int nType)
     for (const auto& row : WAITING_ACTIONS)
         if (row.nType == nType)
             return std::make_unique<CQmWaitingAction>(row.pfnStart, row.pfnIsBusy);
-    for (const auto& row : ACTIONS)
-        if (row.nType == nType)
-            return std::make_unique<CQmTriggerAction>(row.pfnExecute);
+    for (const std::span<const ActionRow> rows : {std::span<const ActionRow>(ACTIONS), std::span<const ActionRow>(IDLE_ACTIONS)})
+        for (const ActionRow& row : rows)
+            if (row.nType == nType)
+                return std::make_unique<CQmTriggerAction>(row.pfnExecute);
     return nType >= 0 && nType <= ACT_RESET_ENEMY_ATTR ? std::make_unique<CQmTriggerAction>(Unsupported) : nullptr;
 }

@@ -426,11 +426,13 @@ TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsReported)
         AddCondition(CON_FORCE_ELIMINATED, {});
         AddAction(ACT_ADD_OBJECTIVE, {});
         AddAction(ACT_BGM_PLAY, {});
+        AddAction(ACT_TROOP_INVULNERABLE, {""});
     });
     program.Command(ID_TEST_TRIGGER);
     const std::string strTrigger = program.Run([] { return std::string(Manager().m_Triggers.back()->m_szName); });
-    EXPECT_EQ(program.Boxes(), std::vector<CString>{"These do nothing in a battle:\n" + strTrigger + ": CON_FORCE_ELIMINATED\n" +
-                                                    strTrigger + ": ACT_ADD_OBJECTIVE\n" + strTrigger + ": ACT_BGM_PLAY"});
+    EXPECT_EQ(program.Boxes(),
+              std::vector<CString>{"These do nothing in a battle:\n" + strTrigger + ": CON_FORCE_ELIMINATED\n" + strTrigger +
+                                   ": ACT_ADD_OBJECTIVE\n" + strTrigger + ": ACT_BGM_PLAY\n" + strTrigger + ": ACT_TROOP_INVULNERABLE"});
 }
 
 TEST_F(TriggerEditor, TextsAreChosenByWhatTheySay)
