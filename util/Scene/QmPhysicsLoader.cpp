@@ -89,7 +89,7 @@ bool LoadTokens(const char* szName, CTokenArray& tokens)
         path.erase(nExtension);
     const std::string text = path + ".txt", binary = path + ".bin";
 
-    const int nStamp = GetFileStamp(text.c_str());   // -1, any binary will do, without a text
+    const int nStamp = TwGetFileTimeStamp(text.c_str());   // -1, any binary will do, without a text
     if (GetFileStamp(binary.c_str()) != -1 && tokens.LoadBinary(binary.c_str(), nStamp))
         return true;
     if (nStamp == -1) {

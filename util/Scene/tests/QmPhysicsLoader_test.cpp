@@ -64,6 +64,11 @@ TEST(PhysicsLoader, SharesByFileNameAndKeepsTheCompiledForm)
     QmPhysicsLoader::ReleaseSimulInfo(pFirst);
     QmPhysicsLoader::ReleaseSimulInfo(pFirst);   // no longer known
 
+    Write("Cape.txt", "\"Bip01\" 5.0 7.0" + IDENTITY);   // right after it was compiled
+    pFirst = QmPhysicsLoader::GetSimulInfo("Cape.txt");
+    EXPECT_EQ((*pFirst)[0].fHeight, 7);
+    QmPhysicsLoader::ReleaseSimulInfo(pFirst);
+
     DeleteFileA("Cape.txt");
     pFirst = QmPhysicsLoader::GetSimulInfo("Cape.txt");
     EXPECT_EQ(pFirst->size(), 1u);
