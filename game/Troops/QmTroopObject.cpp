@@ -94,7 +94,7 @@ void CQmTroopObject::ForEachUnit(Function function) const
 
 void CQmTroopObject::SetEnable(bool bEnable)
 {
-    m_bEnable = bEnable;
+    m_bEnable = bEnable || m_nType == TROOPTYPE_PLAYER_1 || m_nType == TROOPTYPE_PLAYER_2;   // a hero stays, and can be fought
     for (const CSmartPtr& hUnit : m_UnitList)
         if (CQmGameObject* pUnit = ToUnit(hUnit)) {
             const CQmGameObject* pRider = ToUnit(pUnit->m_Rider);

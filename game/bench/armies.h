@@ -20,8 +20,11 @@ inline double GetOwnMilliseconds()
 inline void SwitchOffTroops()
 {
     const CQmWorld& world = *CQmWorld::GetInstance();
-    for (int i = 0; i < world.GetTroopCount(); ++i)
-        ToTroop(world.GetTroop(i))->SetEnable(false);
+    for (int i = 0; i < world.GetTroopCount(); ++i) {
+        CQmTroopObject& troop = *ToTroop(world.GetTroop(i));
+        troop.SetEnable(false);
+        troop.m_bEnable = false;   // also the heroes'
+    }
 }
 
 /// A troop that attacks whoever is near, of side 0 or 1.

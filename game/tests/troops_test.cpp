@@ -661,6 +661,19 @@ TEST_F(Troops, PassByHorsesThatNobodyRides)
     EXPECT_FALSE(Troop("Horses").HasMeleeTargets());
 }
 
+TEST_F(Troops, FightAHeroWhoseFriendsAreSwitchedOff)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 3000).nTroopAI = 1;
+    TWMapArea camp;
+    camp.x1 = camp.z1 = 2000;
+    Start();
+    World().DisableFriendTroopsInArea(&camp);
+    Run(1200);
+    const CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    EXPECT_LT(hero.m_nHP, hero.m_nMaxHP);
+}
+
 TEST_F(Troops, LeaveWhenNoUnitLives)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
