@@ -367,8 +367,10 @@ void CQmTroopObject::ScanNearProps()
         if (nType == PROP_TYPE_BRIDGE || nType == PROP_TYPE_GATE)
             m_bNearProp |= IsPropInRange(pProp);
     }
-    if (bWasNear && !m_bNearProp)
-        m_fSpeedScale = 1;   // a gate that closes must not hold those who waited before it
+    if (bWasNear && !m_bNearProp) {   // a gate that closes holds neither those who waited before it nor who came through in a column
+        m_fSpeedScale = 1;
+        ForEachUnit([](CQmGameObject& unit) { unit.m_vTroopOffset = unit.m_vTroopOffsetBase; });
+    }
 }
 
 bool CQmTroopObject::IsOnPassage() const

@@ -402,6 +402,35 @@ TEST_F(Props, RidersCrossABridgeWithoutTheHorseOfAFallenOne)
     EXPECT_LT(riders.GetDistance({8000, 5000}), 100);
 }
 
+TEST_F(Props, TroopsSpreadAgainWhenAGateClosesBehindThem)
+{
+    for (int x = 40; x < 70; ++x)
+        if (x < 52 || x > 57)
+            m_Map.m_vecAttrCell[size_t(55) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    AddProp(GATE, "Gate", 5500, 5550, 128);
+    TWMapTroop& record = AddTroop("Company", SPEARMAN, FRIENDS, 5500, 4500);
+    record.nColumns = 6;
+    record.nSpacing = 3;
+    Start();
+    auto& gate = static_cast<CQmGateProp&>(*World().FindProp("Gate"));
+    const CQmTroopObject& company = Troop("Company");
+    const auto isSpread = [&] {
+        return std::all_of(company.m_UnitList.begin(), company.m_UnitList.end(), [](const CSmartPtr& hUnit) {
+            const vector2 aside = ToUnit(hUnit)->m_vTroopOffset - ToUnit(hUnit)->m_vTroopOffsetBase;
+            return aside.x == 0 && aside.y == 0;
+        });
+    };
+    gate.Open();
+    Run(120);
+    Troop("Company").MoveToPoint(5500, 5550);
+    Run(300);
+    EXPECT_FALSE(isSpread());
+    gate.Close();
+    Troop("Company").MoveToPoint(5500, 9000);
+    Run(600);
+    EXPECT_TRUE(isSpread());
+}
+
 TEST_F(Props, HeroSmashesACrate)
 {
     AddProp(CRATE, "Ahead", 500, 680);
