@@ -141,6 +141,11 @@ void CQmCameraObject::Turn(int* pYaw, bool* pMoved)
     if (!*pMoved)
         return;
     const POINT stick = Input().GetStick(m_nPad, 1);
+    if (stick.y > 0 && m_fRise > 0) {   // it lies on the ground, and rises from there at once
+        constexpr float fPitchPerRadian = 512 / 3.14159265f;
+        m_nPitch += int(m_fRise * fPitchPerRadian);
+        m_fRise = 0;
+    }
     m_nPitch = std::clamp(m_nPitch + int(stick.y * fPitchSpeed), LOWEST_PITCH, HIGHEST_PITCH);
     *pYaw = int(stick.x * -fYawSpeed);
 }

@@ -210,6 +210,20 @@ TEST_F(Camera, TurnsAndZoomsWithinItsLimits)
     EXPECT_NEAR(Length(GetWay()), 300, 1);
 }
 
+TEST_F(Camera, RisesAtOnceFromTheGround)
+{
+    Start();
+    Run(2);
+    Hold({VK_DOWN}, 200);
+    Run(60);
+    const float fLowest = GetWay().y;
+    Hold({VK_UP}, 10);
+    const float fRaised = GetWay().y;
+    EXPECT_NEAR(fRaised, fLowest + 180, 50);
+    Run(60);
+    EXPECT_NEAR(GetWay().y, fRaised, 1) << "it stays there";
+}
+
 TEST_F(Camera, KeepsItsDistanceWhenItLiesOnTheGround)
 {
     MakeHills();
