@@ -372,6 +372,8 @@ bool CQmTroopObject::KeepOffFriends(vector2* pStep, const vector2& goal) const
     const vector2 ahead = fLength > 0 ? step * (1 / fLength) : vector2();
     bool bChanged = false;
     for (const CQmTroopObject* pFriend : m_NearFriends) {
+        if (pFriend->SeeksFight() && DotProduct(pFriend->m_vDir, ahead) < 0)
+            continue;   // they pass through each other: each would wait for the other
         const float fOfFriend = pFriend->GetDistance(goal);
         if (fOfFriend > fDistance || (fOfFriend == fDistance && pFriend->m_nId > m_nId) || !pFriend->ClaimsRoom())
             continue;

@@ -674,6 +674,37 @@ TEST_F(Troops, FightAHeroWhoseFriendsAreSwitchedOff)
     EXPECT_LT(hero.m_nHP, hero.m_nMaxHP);
 }
 
+TEST_F(Troops, PassEachOtherOnTheWayToTheirEnemies)
+{
+    const struct
+    {
+        const char* szName;
+        int nUnit, nSide;
+        float z;
+    } troops[] = {{"North", RAIDER, ENEMIES, 17000},
+                  {"Company", SPEARMAN, FRIENDS, 8000},
+                  {"Guards", SPEARMAN, FRIENDS, 12000},
+                  {"South", RAIDER, ENEMIES, 3000}};
+    for (const auto& troop : troops) {
+        TWMapTroop& record = AddTroop(troop.szName, troop.nUnit, troop.nSide, 8000, troop.z);
+        record.nColumns = record.nRows = 5;
+    }
+    for (const int nHalfWidth : {100, 2}) {   // of the ground, in cells: a meadow, a causeway
+        for (int z = 50; z < 150; ++z)
+            for (int x = 0; x < 160; ++x)
+                if (std::abs(x * 2 + 1 - 160) > nHalfWidth * 2)
+                    m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+        Start();
+        for (int i = 0; i < 30; ++i) {
+            Troop("Company").AttackTroop(Troop("North").m_hSelf);
+            Troop("Guards").AttackTroop(Troop("South").m_hSelf);
+            Run(60);
+        }
+        EXPECT_TRUE(Troop("Company").IsMeleeTarget(Troop("North").m_hSelf)) << nHalfWidth;
+        EXPECT_TRUE(Troop("Guards").IsMeleeTarget(Troop("South").m_hSelf)) << nHalfWidth;
+    }
+}
+
 TEST_F(Troops, LeaveWhenNoUnitLives)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 8000);
