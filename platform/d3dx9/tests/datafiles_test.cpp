@@ -32,7 +32,7 @@ const EffectFileNeeds FILES[] = {
     {"Specular.fx",
      "diffuseTexture specularTexture environmentTexture MaterialSpecular SpecularPower ReflectPower",
      {RIGID, ONE_BONE, TWO_BONES, MANY_RIGID}},
-    {"Foliage.fx", "diffuseTexture NoisePower", {RIGID}},
+    {"Foliage.fx", "diffuseTexture NoisePower", {RIGID, MANY_RIGID}},
     {"Water.fx", "waveTexture environmentTexture ScreenMap NoisePower WaterSpeed", {"POSITION0 TEXCOORD0"}},
     {"Sky.fx", "diffuseTexture", {RIGID}},
     {"FxMesh.fx", "diffuseTexture uvanimation_position uvanimation_rotation uvanimation_scale", {RIGID}},
