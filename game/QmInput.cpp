@@ -69,12 +69,27 @@ void CQmInput::Init(HWND)
 
 void CQmInput::Update()
 {
+    if (m_bReplay && IsListAsked()) {
+        m_bReplay = false;
+        PressAsStage();
+    }
     if (m_bReplay && !IsStageStill())
         Replay();
     else
         Poll();
     StopInFilm();
     ForgetKeyPresses();   // also those that were for nobody
+}
+
+/// The first list opens at any time. It ends a replay, whose buttons would choose in it.
+bool CQmInput::IsListAsked() const
+{
+    DIJOYSTATE2 state{};
+    if (IDirectInputDevice8* pDevice = m_Pad[0].pDevice) {
+        pDevice->Poll();
+        pDevice->GetDeviceState(sizeof state, &state);
+    }
+    return state.rgbButtons[DEVICE_BUTTON[BUTTON_DEBUG_MENU]] != 0 && !CTwDebugConsole::GetInstance()->IsVisible();
 }
 
 void CQmInput::Poll()
@@ -308,11 +323,11 @@ void CQmInput::Release()
     m_bReplay = false;
 }
 
-void CQmInput::StartReplay(const char* szFile)
+bool CQmInput::StartReplay(const char* szFile)
 {
     CTwFileStream stream(GetRecordingPath(szFile).c_str());
     if (!stream.IsValid())
-        return;
+        return false;
     int nMark = 0, nCount = 0, nPlayers = 0, nSeed = 0;
     char szTexts[2][TEXT_SIZE];
     const bool bComplete = stream.ReadValue(nMark) && stream.ReadValue(nCount) && stream.ReadValue(nPlayers) && stream.ReadValue(nSeed) &&
@@ -320,12 +335,13 @@ void CQmInput::StartReplay(const char* szFile)
     if (!bComplete || nPlayers < 1 || nPlayers > PADS || nCount < 0 || DWORD(nCount) > stream.GetLeft() / EVENT_SIZE ||
         strnlen(szTexts[0], TEXT_SIZE) >= sizeof g_QMGameData.szMapName) {
         TwConsolePrint("input\\%s is no recording, or a damaged one.", szFile);
-        return;
+        return false;
     }
     std::vector<INPUT_EVENT> events(nCount);
     stream.Read(events.data(), DWORD(nCount) * EVENT_SIZE, sizeof(int));
     m_Texts.clear();
-    std::copy_if(events.begin(), events.end(), std::back_inserter(m_Texts), [](const INPUT_EVENT& event) { return event.nID == INPUT_TEXT; });
+    std::copy_if(events.begin(), events.end(), std::back_inserter(m_Texts),
+                 [](const INPUT_EVENT& event) { return event.nID == INPUT_TEXT; });
     std::erase_if(events, [](const INPUT_EVENT& event) {
         const int id = event.nID & ~INPUT_RELEASED;
         return event.nPad < 0 || event.nPad >= PADS || id >= PAD_BUTTONS + PAD_STICKS;
@@ -337,15 +353,15 @@ void CQmInput::StartReplay(const char* szFile)
     g_QMGameData.nPlayerCount = nPlayers;
     g_QMGameData.nReplaySeed = nSeed;
     SetGameState(GAME_STATE_STAGE_START, intptr_t(szTexts[0]));
+    return true;
 }
 
 int CQmInput::GetTextLength(int nText, int nLength)
 {
     if (m_pRecording)
         Record({GetFrameCount(), 0, INPUT_TEXT, {nText, nLength}});
-    const auto text = std::find_if(m_Texts.begin(), m_Texts.end(), [=](const INPUT_EVENT& event) {
-        return event.nUpdate == GetFrameCount() && event.nData[0] == nText;
-    });
+    const auto text = std::find_if(m_Texts.begin(), m_Texts.end(),
+                                   [=](const INPUT_EVENT& event) { return event.nUpdate == GetFrameCount() && event.nData[0] == nText; });
     return text != m_Texts.end() ? text->nData[1] : nLength;
 }
 
@@ -356,6 +372,12 @@ void CQmInput::Replay()
         if (m_Events[m_nCursor].nUpdate == GetFrameCount())
             Deliver(m_Events[m_nCursor]);
     m_bReplay = m_nCursor < m_Events.size();
+    PressAsStage();
+}
+
+/// Buttons that a recording held are released when the pads take over.
+void CQmInput::PressAsStage()
+{
     for (int nPad = 0; nPad < PADS; ++nPad)
-        m_Pad[nPad].Now = Stage().Pad[nPad].State;   // buttons that the recording held are released when the pads take over
+        m_Pad[nPad].Now = Stage().Pad[nPad].State;
 }

@@ -103,7 +103,8 @@ public:
     void SetPadOwner(int nPad, const CSmartPtr& hObject);
 
     /// Starts the stage of a recording in the folder "input", which then takes the place of the pads until one of the two ends.
-    void StartReplay(const char* szFile);
+    /// false: it is damaged, and nothing changes.
+    bool StartReplay(const char* szFile);
     bool IsReplaying() const { return m_bReplay; }
     /// How long a text of the stage counts that begins now: as in the recording that is played, which may speak another language.
     int GetTextLength(int nText, int nLength);
@@ -144,6 +145,8 @@ private:
     void Tell(int nPad, int nID, const int* pData);
     void Record(const INPUT_EVENT& event);
     void Replay();
+    bool IsListAsked() const;
+    void PressAsStage();
 
     Pad m_Pad[PADS];
 

@@ -251,8 +251,8 @@ void CQmMenuDebug::Choose()
             Ask(MESSAGE_NO_TEXTS, list);
         break;
     case LIST_RECORDINGS:
-        CQmInput::GetInstance()->StartReplay(list.GetItemText(list.m_nCurSel));
-        Push(MENU_CMD_CLOSE_ALL);
+        if (CQmInput::GetInstance()->StartReplay(list.GetItemText(list.m_nCurSel)))
+            Push(MENU_CMD_CLOSE_ALL);
         break;
     case LIST_NONE:
         break;

@@ -437,6 +437,22 @@ TEST_F(Pads, AReplayEndsWithItsStage)
         const char* szName;
         std::function<void()> End;
     } cases[] = {{"left", [] { ReleaseStage(); }},
+                 {"first list",
+                  [] {
+                      PressF1();
+                      EXPECT_TRUE(IsFirstListOpen());
+                      PressF1();
+                  }},
+                 {"first list from the free camera",
+                  [] {
+                      ToggleFreeCamera();
+                      PressF1();
+                      EXPECT_TRUE(IsFirstListOpen());
+                      PressF1();
+                      ToggleFreeCamera();
+                      Run(1);
+                      EXPECT_EQ(World().m_Input.Pad[0].State.nHeld[INPUT_STICK_LEFT], 0);
+                  }},
                  {"another one", [] { SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap")); }},
                  {"no map", [this] {
                       std::filesystem::remove(Linux("data/map/Test.twmap"));
@@ -464,6 +480,22 @@ TEST_F(Pads, DamagedRecordingStartsNothing)
         Input().StartReplay("bad.inp");
         EXPECT_FALSE(Input().IsReplaying()) << content.size();
     }
+
+    SetPause(true);   // a page that closed would leave the battle standing still for ever
+    Run(3);
+    Interface().PreRender();
+    PressF1();
+    const auto press = [](int nKey) {
+        Press({nKey}, 1);
+        Run(1);
+        Interface().PreRender();
+    };
+    for (int i = 0; i < 8; ++i)
+        press('S');
+    press(VK_RETURN);
+    press(VK_RETURN);
+    EXPECT_TRUE(IsFirstListOpen());
+    EXPECT_TRUE(Interface().GetMenuManager()->HasScreen(SCREEN_PAUSE));
 }
 
 TEST_F(Pads, ARecordingThatCannotGoOnSaysSo)
