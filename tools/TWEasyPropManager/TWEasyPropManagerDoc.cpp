@@ -320,6 +320,7 @@ bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
     if (!SaveFiles(szPath, [&] { return file.Write(szPath); }))
         return false;
     m_nLostGrids = 0;
+    m_bAttrFileLoaded = true;
     SetModifiedFlag(false);
     AfxMessageBox((std::to_string(file.m_vecRecord.size()) + " 개의 속성을 저장하였습니다.").c_str());
     return true;

@@ -96,7 +96,7 @@ LRESULT CTWPropInfoListView::OnCellEdited(WPARAM nCell, LPARAM szText)
         const char* szEnd = szNew + strlen(szNew);
         int nNew = 0;
         if (const auto result = std::from_chars(szNew, szEnd, nNew); result.ec != std::errc() || result.ptr != szEnd) {
-            m_List.SetItemText(nRow, nColumn, std::to_string(nValue).c_str());
+            ShowValues();
             AfxMessageBox("Enter a whole number.", MB_ICONWARNING);
             return 0;
         }

@@ -337,6 +337,27 @@ TEST_F(PropTool, AnOpenCellCountsInCommandsAndAtTheEnd)
     EXPECT_EQ(program.Boxes(), std::vector<CString>{"Skinlist가 변경되었습니다. 저장하시겠습니까?"});
 }
 
+TEST_F(PropTool, ANewAttributeFileTakesTypesOnceItIsSaved)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_FILE_NEW);
+    program.Boxes();
+    ClickRow("Crate.skin");
+    const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY));
+    const auto choose = [&](int nType) {
+        program.Run([=] {
+            SetComboSel(GetDlgItem(hForm, IDC_ATTR_TYPE), nType);
+            ClickButton(GetDlgItem(hForm, IDC_APPLY));
+        });
+        return program.Run([] { return CTWEasyPropManagerDoc::Get()->FindSkin("Crate.skin")->grid.nType; });
+    };
+    EXPECT_EQ(choose(PROP_TYPE_TOWER), PROP_TYPE_EMPTY);
+    program.ChooseFile(GetPath("New.twattr").c_str());
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(choose(PROP_TYPE_TOWER), PROP_TYPE_TOWER);
+    program.Boxes();
+}
+
 TEST_F(PropTool, NumbersInUseDoNotGoUnseen)
 {
     GuiProgram& program = *m_pProgram;
