@@ -2,6 +2,7 @@
 #include "AIScriptWords.h"
 #include "Parser.h"
 #include "TokenArray.h"
+#include "TwLanguage.h"
 #include "packdriver.h"
 #include "winfile.h"
 #include "wintext.h"
@@ -132,6 +133,7 @@ void ScriptBaker::BakeFile(const std::string& name, const std::string& output)
     CParser parser;
     parser.Initialize(true);
     parser.EnableBlockComments(true);
+    parser.SetCodePage(CTwLanguage::GetFileCodePage(name.c_str()));
     AddKeywords(parser, output);
 
     CTokenList tokens;

@@ -40,6 +40,23 @@ TEST_F(ScriptBake, StarterDataReadBack)
     EXPECT_EQ(script.Next().GetType(), CToken::KEYWORD);
 }
 
+TEST_F(ScriptBake, TextsOfEachLanguageAreWhole)
+{
+    const struct
+    {
+        const char *szLanguage, *szText;
+    } cases[] = {{"KOR", "\xB0\xA1"}, {"ENG", "caf\xE9"}, {"JPN", "\x95\x5C \xB1"}};   // a last letter of one byte
+    for (const auto& c : cases) {
+        const std::string name = std::string("data/Briefing/Day_") + c.szLanguage + ".txt";
+        Write(name, std::string("1 \"") + c.szText + "\"\n2 \"b\"\n");
+        Bake({"-brief"});
+        CTokenArray tokens;
+        ASSERT_TRUE(tokens.LoadBinary(Drive(name + 'b').c_str(), 0));
+        EXPECT_EQ(tokens.GetCount(), 4) << c.szLanguage;
+        EXPECT_STREQ(tokens.Next().GetText(), c.szText);
+    }
+}
+
 TEST_F(ScriptBake, PartsTablesWithDamageOnTheWay)
 {
     Write("data/Sword.txt", "LENGTH 3");
