@@ -294,6 +294,8 @@ bool CTwUiToolDoc::SaveLayout()
 
 bool CTwUiToolDoc::SaveModified()
 {
+    if (CTwUiToolView* pView = CTwUiToolView::Get())
+        pView->EndKeyMove();
     if (IsModified()) {
         const CString strText = "The " + m_strFile + " the contents of file was changed. \nIt stores the contents which is changed?";
         const int nAnswer = AfxGetMainWnd()->MessageBox(strText.c_str(), "Warning!!", MB_YESNOCANCEL | MB_ICONWARNING);

@@ -26,7 +26,8 @@ const MsgMap& CTwUiToolView::Map()
                             {Wm<WM_SIZE, &View::OnSize>(), Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(),
                              Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDown>(),
                              Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(),
-                             Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>()}};
+                             Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>(),
+                             Wm<WM_KILLFOCUS, &View::OnKillFocus>()}};
     return map;
 }
 
@@ -337,6 +338,21 @@ bool CTwUiToolView::PreTranslateMessage(MSG* pMsg)
     return CScrollView::PreTranslateMessage(pMsg);
 }
 
+void CTwUiToolView::EndKeyMove()
+{
+    if (!std::exchange(m_bKeyMoved, false))
+        return;
+    NotifySelection();
+    CTwUiToolDoc::Get()->TakeSnapshot();
+}
+
+/// The key comes up elsewhere.
+void CTwUiToolView::OnKillFocus(CWnd* pNew)
+{
+    EndKeyMove();
+    CScrollView::OnKillFocus(pNew);
+}
+
 /// Arrows move what is selected; true: it was one.
 bool CTwUiToolView::OnLayoutKey(const MSG& msg)
 {
@@ -345,10 +361,10 @@ bool CTwUiToolView::OnLayoutKey(const MSG& msg)
     if (!bArrow || !pFocus || (msg.message != WM_KEYDOWN && msg.message != WM_KEYUP))
         return false;
     if (msg.message == WM_KEYUP) {
-        NotifySelection();
-        CTwUiToolDoc::Get()->TakeSnapshot();
+        EndKeyMove();
         return true;
     }
+    m_bKeyMoved = true;
     const int nStep = ::GetKeyState(VK_SHIFT) < 0 ? 5 : 1;
     const int dx = msg.wParam == VK_LEFT ? -nStep : msg.wParam == VK_RIGHT ? nStep : 0;
     const int dy = msg.wParam == VK_UP ? -nStep : msg.wParam == VK_DOWN ? nStep : 0;

@@ -21,6 +21,8 @@ public:
     static void NotifySelection();
     /// Enlarges to that zoom; what lies under the client point stays there.
     void ZoomAt(POINT client, int nZoom);
+    /// Arrow keys that still move something have done so.
+    void EndKeyMove();
     void SetModeView(const ModeView& view);
     ModeView GetModeView() const;
 
@@ -30,6 +32,7 @@ private:
     void OnLButtonDown(UINT nFlags, POINT point);
     void OnLButtonUp(UINT nFlags, POINT point);
     void OnCaptureChanged(CWnd*);
+    void OnKillFocus(CWnd* pNew);
     void OnMouseMove(UINT nFlags, POINT point);
     bool OnMouseWheel(UINT nFlags, int nDelta, POINT screen);
 
@@ -46,5 +49,6 @@ private:
     bool m_bReady = false;     // the interface system and the device are there
     bool m_bPressed = false;   // until the button comes up, or a dialog or a key ends the drag
     bool m_bDragged = false;   // a window has followed the pointer
+    bool m_bKeyMoved = false;   // until the arrow key comes up
     POINT m_LastPoint = {};    // of the pointer, on the surface
 };

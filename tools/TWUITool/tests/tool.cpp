@@ -512,6 +512,15 @@ TEST_F(UiTool, AKeyInTheMidstOfADragEndsIt)
         EXPECT_EQ(getX(), nX);
     }
     EXPECT_EQ(GetProperty("Width"), "101");
+
+    // an arrow key that comes up elsewhere has moved it all the same
+    const HWND hTree = program.Child(program.Pane(ID_PANE_SCENE_LIST), IDC_TREE);
+    program.Run([=] { SetFocus(hView); });
+    program.Run([=] { PostMessage(hView, WM_KEYDOWN, VK_RIGHT, 0); });
+    program.Run([=] { SetFocus(hTree); });
+    EXPECT_EQ(getX(), 101);
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(getX(), 100);
 }
 
 TEST_F(UiTool, CutsPiecesOutOfATexture)
