@@ -224,7 +224,9 @@ bool TWFileManager::ExportNavigation(const char* szMapPath)
     WORD nStamp[STAMP_WORDS];
     GetStampWords(m_Stamp, nStamp);
 
-    return TwSaveStream(GetNavigationPath(szMapPath).c_str(), [&](CTwDataStream& stream) {
+    const std::string path = GetNavigationPath(szMapPath);
+    NoteFile(path.c_str());   // made anew at any time: nobody is asked before it is replaced
+    return TwSaveStream(path.c_str(), [&](CTwDataStream& stream) {
         stream.Write(nStamp, sizeof nStamp, sizeof(WORD));
         mesh.Write(stream);
         stream.WriteValue(int(regions.size()));

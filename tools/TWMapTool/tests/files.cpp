@@ -325,6 +325,17 @@ TEST_F(MapTool, NoSaveLosesWork)
                      [&] { program.Command(ID_FILE_SAVE); });
 }
 
+TEST_F(MapTool, MapsMayShareTheirFileOfPaths)
+{
+    Write("maps/Camp.nav", "of Camp.v1");
+    Start();
+    const CString strMap = m_pProgram->GetFolder() + "\\maps\\Camp.v2.twmap";
+    m_pProgram->ChooseFile(strMap.c_str());
+    m_pProgram->Command(ID_FILE_SAVE_AS);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_TRUE(std::filesystem::exists(ToLinuxPath(strMap.c_str())));
+}
+
 TEST_F(MapTool, WhatCannotBeReadIsKept)
 {
     Start();
