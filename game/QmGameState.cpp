@@ -26,6 +26,13 @@ bool IsFreeCamera()
     return pCamera && pCamera->IsFreeCam();
 }
 
+/// Camera flights that are not saved yet would end with the stage.
+bool IsCameraEdited()
+{
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    return pCamera && pCamera->GetEditMode();
+}
+
 /// false: the map cannot be played.
 bool StartStage()
 {
@@ -106,7 +113,7 @@ void StepGameState()
         }
         break;
     case GAME_STATE_PLAY:
-        if (nResult != MISSION_RUNS)
+        if (nResult != MISSION_RUNS && !IsCameraEdited())
             nState = GAME_STATE_RESULT;
         else if (bPause || IsFreeCamera())
             nState = GAME_STATE_PAUSE_REQUESTED;

@@ -1,3 +1,4 @@
+#include "QmCameraObject.h"
 #include "QmMenuManager.h"
 #include "QmTextTable.h"
 #include "QmWorld.h"
@@ -110,6 +111,22 @@ TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
     Press(VK_RETURN);
     Press(VK_RETURN);
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+}
+
+/// Whoever makes camera flights doesn't fight meanwhile, and soon lies beaten.
+TEST_F(Menus, ABattleDoesNotEndWhileItsCamerasAreEdited)
+{
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
+    CQmCameraObject::GetCamera(0)->SetEditMode(true);
+    Press('K');   // adds a station
+    CQmWorld::GetInstance()->m_nMissionResult = MISSION_LOST;
+    Step(130);
+    ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded) << "and the stations are gone";
+    EXPECT_EQ(GetScreen(), NONE);
+    CQmCameraObject::GetCamera(0)->SetEditMode(false);
+    Step(5);
+    EXPECT_EQ(GetScreen(), SCREEN_GAME_OVER);
 }
 
 TEST_F(Menus, TheCameraStaysBelowPagesOverTheBattle)
