@@ -407,8 +407,10 @@ int CQmTroopObject::MeleeApproach()
     const CQmTroopObject* pEnemy = HasMeleeTargets() ? ToTroop(m_MeleeList[0]) : nullptr;
     if (!pEnemy)
         return RET_MELEE_ADJUST_POS_NONE;
-    if (GetDistance(pEnemy->GetPositionXZ()) <= fContact)
+    if (GetDistance(pEnemy->GetPositionXZ()) <= fContact) {
+        ++m_nQuietUpdates;
         return RET_MELEE_ADJUST_POS_DONE;
+    }
     if (!CanWalkStraightTo(*pEnemy))
         return GoRoundTo(*pEnemy);
     LeaveRoute();

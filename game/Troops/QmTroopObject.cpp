@@ -205,6 +205,9 @@ void CQmTroopObject::NotifyAttacked(int nKind, const CSmartPtr& hUnit)
         return;
     const CQmGameObject* pUnit = ToUnit(hUnit);
     CQmTroopObject* pTroop = pUnit ? ToTroop(pUnit->GetTroopHandle()) : nullptr;
+    for (CQmTroopObject* p : {this, pTroop})
+        if (nKind == 0 && p && !p->SeeksOpponents())
+            p->m_nQuietUpdates = 0;
     if (pTroop && !(nKind == 0 ? m_hMeleeAttacker : m_hRangeAttacker))
         pTroop->SetAttacker(nKind, m_hSelf);
 }
@@ -275,6 +278,8 @@ void CQmTroopObject::Process()
 void CQmTroopObject::StepState()
 {
     int& nState = m_State.nState;
+    if (!HasMeleeTargets())
+        m_nQuietUpdates = 0;
     switch (nState) {
     case TROOP_IDLE:
         if (HasMeleeTargets())

@@ -109,6 +109,8 @@ public:
     bool IsEngaged() const { return IsMeleeEngaged() || IsRangeAttacked(); }
     bool IsMeleeEngaged() const { return HasMeleeTargets() || m_hMeleeAttacker; }
     bool IsRangeAttacked() const { return bool(m_hRangeAttacker); }
+    /// It stands among its enemies, but nobody is near enough to strike another: its men go and look for them.
+    bool SeeksOpponents() const { return m_nQuietUpdates >= PATIENCE; }
     bool HasMeleeTargets() const { return !m_MeleeList.empty(); }
     bool IsMeleeTarget(const CSmartPtr& hTroop) const;
     bool IsEngagedWith(const CSmartPtr& hTroop) const;
@@ -171,7 +173,7 @@ protected:
     bool m_bUseNavMesh = true;
 
 private:
-    static constexpr int ATTACKER_UPDATES = 300;
+    static constexpr int ATTACKER_UPDATES = 300, PATIENCE = 1200;
 
     bool MoveTo(int nState, float x, float z);
     bool StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
@@ -227,6 +229,7 @@ private:
     CSmartPtr m_hRangeAttacker, m_hMeleeAttacker;
     int m_nRangeAttackTimer = 0, m_nMeleeAttackTimer = 0;
     int m_nAnnihilateCount = 0;
+    int m_nQuietUpdates = 0;   // among enemies, since the last blow
 
     struct Follower
     {

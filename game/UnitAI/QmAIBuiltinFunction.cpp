@@ -127,7 +127,7 @@ class BattleMelee : public CQmAIBuiltinFunction
             LeaveEnemy();
             return;
         }
-        const int nRadius = Argument(ENGAGE_RADIUS), nReach = Argument(ATTACK_DISTANCE);
+        const int nRadius = GetRadius(), nReach = Argument(ATTACK_DISTANCE);
         const float fDistance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
         if (fDistance > nRadius || GetPlaceDistance(subject, subject) > nRadius + nReach) {   // he takes on whom he reaches from there
             RunToPlace();
@@ -142,13 +142,16 @@ class BattleMelee : public CQmAIBuiltinFunction
             subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
     }
 
+    /// Around his place. Those of a scattered troop would else stand there for ever, out of everybody's reach.
+    int GetRadius() const { return Argument(ENGAGE_RADIUS) * (SeeksOpponents() ? 4 : 1); }
+
     void FindEnemy()
     {
         static std::vector<CSmartPtr> found;
         found.clear();
         const CQmGameObject& subject = Subject();
         const vector2 place = GetFormationPoint(subject);
-        CQmWorld::GetInstance()->GetUnitsInRange({place.x, 0, place.y}, float(Argument(ENGAGE_RADIUS)), found);
+        CQmWorld::GetInstance()->GetUnitsInRange({place.x, 0, place.y}, float(GetRadius()), found);
         const int nCrowd = Argument(CROWD_LIMIT);
         const CQmGameObject* pNearest = nullptr;
         float fNearest = 0;
@@ -391,7 +394,7 @@ class CheckTroopOffset : public CQmAIBuiltinFunction
 {
     void Execute() override
     {
-        if (GetPlaceDistance(Subject(), Subject()) <= Argument(0))
+        if (GetPlaceDistance(Subject(), Subject()) <= Argument(0) || SeeksOpponents())
             return;
         RunToPlace();
         LeaveEnemy();
@@ -448,6 +451,12 @@ bool CQmAIBuiltinFunction::IsTroopFighting() const
     constexpr int nFights = 2;
     const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
     return pTroop && (GetTroopFlags(pTroop->m_State.nState) & nFights);
+}
+
+bool CQmAIBuiltinFunction::SeeksOpponents() const
+{
+    const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
+    return pTroop && pTroop->SeeksOpponents();
 }
 
 bool CQmAIBuiltinFunction::IsTroopClosingIn() const

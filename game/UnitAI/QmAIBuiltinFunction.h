@@ -31,6 +31,7 @@ protected:
 
     bool IsTroopFighting() const;
     bool IsTroopClosingIn() const;   // on the next opponent, in the midst of a melee
+    bool SeeksOpponents() const;
     void RunToPlace() const;
 
     // Pauses; timers that were never set don't run.

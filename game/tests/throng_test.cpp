@@ -306,6 +306,19 @@ TEST_F(Throng, BattlesOnBrokenGroundEnd)
     }
 }
 
+TEST_F(Throng, ScatteredShootersAmongEachOtherStillFight)
+{
+    for (const int nSide : {FRIENDS, ENEMIES}) {
+        TWMapTroop& archers = AddTroop(nSide == FRIENDS ? "Bowmen" : "Hunters", ARCHER, nSide, 8000 + 500.0f * float(nSide), 8000);
+        archers.nRows = 1;
+        archers.nSpacing = 10;
+    }
+    Start();
+    CQmCameraObject::GetCamera(0)->SetTarget(Troop("Bowmen").GetUnit(0));
+    Run(60 * 60);
+    EXPECT_LT(Troop("Bowmen").GetHPPercent() + Troop("Hunters").GetHPPercent(), 200);
+}
+
 TEST_F(Throng, RidersHitWhomTheyRidePast)
 {
     TWMapTroop& riders = AddTroop("Riders", RIDER, FRIENDS, 8000, 9000);
