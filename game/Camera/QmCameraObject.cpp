@@ -327,14 +327,26 @@ void CQmCameraObject::Follow()
 
 bool CQmCameraObject::IsEventControlled() const { return GetEditMode() || m_bEventShot; }
 bool CQmCameraObject::GetEditMode() const { return m_pEventCamera->GetEditMode(); }
-void CQmCameraObject::SetEditMode(bool bEdit) { m_pEventCamera->SetEditMode(bEdit); }
 void CQmCameraObject::SaveEventCamera() { TwAssert(m_pEventCamera->Save(Kernel().GetFullName(CAMERA_FILE)), "0"); }
-void CQmCameraObject::PlayEventSequence(int nSequence) { m_pEventCamera->Play(nSequence); }
 void CQmCameraObject::Shake(int nUpdates, float fAmplitude, int nAxes) { m_pEventCamera->StartQuake(nUpdates, fAmplitude, nAxes); }
+
+void CQmCameraObject::SetEditMode(bool bEdit)
+{
+    m_pEventCamera->Stop();   // the stage's flight before, the tested one after
+    m_pEventCamera->SetEditMode(bEdit);
+}
+
+// While a flight is edited, the stage plays none: it would take the place of that one.
+
+void CQmCameraObject::PlayEventSequence(int nSequence)
+{
+    if (!GetEditMode())
+        m_pEventCamera->Play(nSequence);
+}
 
 void CQmCameraObject::PlayEventCamera(int nSequence)
 {
-    if (!m_pEventCamera->HasStatus(nSequence))
+    if (GetEditMode() || !m_pEventCamera->HasStatus(nSequence))
         return;
     if (!m_bSaved) {
         m_SavedCross = m_pEventCamera->GetWorkFrame();
@@ -348,7 +360,7 @@ void CQmCameraObject::PlayEventCamera(int nSequence)
 
 void CQmCameraObject::ResetEventCamera()
 {
-    if (m_bSaved) {
+    if (m_bSaved && !GetEditMode()) {
         m_pEventCamera->Stop();
         m_pEventCamera->GetWorkFrame() = m_SavedCross;
         GetEngineCamera()->SetFOVLogic(m_fSavedFOV);

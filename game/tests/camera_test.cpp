@@ -343,3 +343,27 @@ TEST_F(Camera, EditorKeepsViewsAndShowsThemAgain)
     tap('T');
     EXPECT_LT(Length(GetEye() - second), 1);
 }
+
+TEST_F(Camera, AMissionsShotLeavesTheFlightThatIsEdited)
+{
+    constexpr int nEdited = 0, nShot = 1;
+    CQmEventCamera shots;
+    shots.SetSequence(nShot, {EventCamStatus(), EventCamStatus()});
+    std::filesystem::remove(Linux("data/default.cam"));
+    ASSERT_TRUE(shots.Save("data\\default.cam"));
+    Start();
+    Get().SetEditMode(true);
+    Hold({'K'}, 1);   // a station
+    Run(1);
+    Get().PlayEventCamera(nShot);
+    Hold({'K'}, 1);
+    Run(1);
+    Get().ResetEventCamera();
+    Get().PlayEventSequence(nShot);   // of an ability
+    Hold({'K'}, 1);
+    Run(1);
+    Get().SaveEventCamera();
+    ASSERT_TRUE(shots.Load("data\\default.cam"));
+    EXPECT_EQ(shots.GetSequence(nEdited).size(), 3u);
+    EXPECT_EQ(shots.GetSequence(nShot).size(), 2u);
+}
