@@ -153,9 +153,7 @@ bool CToolFXMeshElement::CanExport() const
 void CToolFXMeshElement::ResetCustom(int nCustom)
 {
     m_Custom[nCustom].nID = -1;
-    m_Data.Custom[nCustom].nKind = TABLE_GRAPH;
-    m_Data.Custom[nCustom].Table.Clear();
-    SetCustomDefaults(nCustom);
+    MakeTable(nCustom, TABLE_GRAPH);
     PackIDs();
 }
 
@@ -189,18 +187,22 @@ void CToolFXMeshElement::SetupCustomParameter(int nPage)
     pPage->GetItem(pPage->FindItem(FXPROPERTY_SEMANTIC))->m_strDescription = custom.strChoices;
 }
 
-void CToolFXMeshElement::ChangeTableType(int nCustom, int nKind)
+void CToolFXMeshElement::MakeTable(int nCustom, int nKind)
 {
-    TwFXCustomParameter& parameter = m_Data.Custom[nCustom];
-    if (parameter.nKind == nKind)
-        return;
     FXTableLink link = GetTableLink(FXPAGE_CUSTOM + nCustom);
     link.pTable = nullptr;   // its keys are about to go
     BindTable(link);
-    parameter.nKind = nKind;
-    parameter.Table.Clear();
+    m_Data.Custom[nCustom].nKind = nKind;
+    m_Data.Custom[nCustom].Table.Clear();
     SetCustomDefaults(nCustom);
-    link = GetTableLink(FXPAGE_CUSTOM + nCustom);
+}
+
+void CToolFXMeshElement::ChangeTableType(int nCustom, int nKind)
+{
+    if (m_Data.Custom[nCustom].nKind == nKind)
+        return;
+    MakeTable(nCustom, nKind);
+    const FXTableLink link = GetTableLink(FXPAGE_CUSTOM + nCustom);
     BindTable(link);
     ShowPane(link.nPane);
 }

@@ -42,6 +42,8 @@ private:
     int PackID(int nID) const;   // sub-mesh << 16 | place in it; -1: unknown
     void PackIDs();
     void SetCustomDefaults(int nCustom);
+    /// A new table of that type; the pane that showed the old one lets go of it.
+    void MakeTable(int nCustom, int nKind);
     void ChangeTableType(int nCustom, int nKind);
     void ResetCustom(int nCustom);
 

@@ -1,4 +1,5 @@
 #include "ImportDlg.h"
+#include "TableColorView.h"
 #include "fixture.h"
 #include "twfxtable.h"
 #include "twkernel.h"
@@ -175,4 +176,32 @@ TEST_F(EffectTool, AParameterThatIsGivenUpReturnsToTheSkinsOwnValue)
         choose(0);
         EXPECT_EQ(getGreen(), fOwn);
     });
+}
+
+TEST_F(EffectTool, NoPaneKeepsTheKeysOfAParameterThatAnotherSkinLacks)
+{
+    constexpr int nColor = 1, nLacking = 1000;   // a table type, and a parameter
+    Start("data\\FX\\flag.fxw");
+    GuiProgram& program = *m_pProgram;
+    const std::string path = program.Run([=] {
+        CToolFXElement& flag = *Manager().GetFirstEffectObject()->GetToolElement(0);
+        for (int i = 0; i < flag.GetPageCount(); ++i)
+            if (flag.GetPage(i)->m_nPage == FXPAGE_CUSTOM)
+                for (const auto& [nProperty, nValue] : {std::pair(FXPROPERTY_TABLE_TYPE, nColor), {FXPROPERTY_SEMANTIC, nLacking}}) {
+                    const int nItem = flag.GetPage(i)->FindItem(nProperty);
+                    flag.GetItem(i, nItem)->m_nValue = nValue;
+                    flag.PropertyChanged(i, nItem);
+                }
+        return Manager().GetFirstEffectObject()->m_strName + "/" + flag.m_strName;
+    });
+    ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), path + "/Custom Parameter1");
+    auto* pColors = GetView<CTableColorView>(GetControl(ID_PANE_TABLE_COLOR, IDC_COLOR_TABLE));
+    ASSERT_TRUE(pColors);
+    EXPECT_EQ(program.Run([=] { return pColors->GetKeyCount(); }), 2);
+    program.Run([] {
+        CToolFXElement& entry = *Manager().GetFirstEffectObject()->GetToolElement(0)->m_pSource;
+        EXPECT_TRUE(Manager().ChangeFile(entry, CString(entry.m_strFilePath)));
+    });
+    EXPECT_EQ(program.Boxes().size(), 1u);   // the parameter is reset, its table is a graph again
+    EXPECT_EQ(program.Run([=] { return pColors->GetKeyCount(); }), 0);
 }
