@@ -209,6 +209,11 @@ bool CQmWorld::HasShortWay(const vector2& from, const vector2& to) const
     return ::HasShortWay([this](float x, float z) { return GetAttribute(x, z); }, from, to);
 }
 
+vector2 CQmWorld::GetNextPlace(const vector2& from, const vector2& to) const
+{
+    return ::GetNextPlace([this](float x, float z) { return GetAttribute(x, z); }, from, to);
+}
+
 vector2 CQmWorld::GetPlaceOnMap(float x, float z, float fRoomX, float fRoomZ) const
 {
     const auto keep = [](float f, float fRoom, float fSize) {

@@ -426,18 +426,24 @@ int CQmTroopObject::MeleeApproach()
         return RET_MELEE_ADJUST_POS_DONE;
     if (!IsOpenStep(step))
         return RET_MELEE_ADJUST_POS_DONE;
+    StepOverCells(step);
+    return RET_MELEE_ADJUST_POS_DOING;
+}
+
+/// A step on open ground, also through a gap that the mesh leaves out.
+void CQmTroopObject::StepOverCells(const vector2& step)
+{
     const vector3 to(m_Pos.x + step.x, m_Pos.y, m_Pos.z + step.y);
     if (m_bUseNavMesh && m_pNavMesh && m_pNavCell) {
         vector3 onMesh = to;
         if (m_pNavMesh->ResolveMotion(ToVector3(m_Pos), m_pNavCell, &onMesh, &m_pNavCell))
-            m_pNavCell = m_pNavMesh->FindClosestCell(to);   // a gap that the mesh leaves out
+            m_pNavCell = m_pNavMesh->FindClosestCell(to);
     }
     m_Pos.x = to.x;
     m_Pos.z = to.z;
-    return RET_MELEE_ADJUST_POS_DOING;
 }
 
-/// Walks up to the enemy. It lets go of one who has got behind a wall: the next order leads round it.
+/// Walks up to the enemy, if need be through a gap. It lets go of one who has got behind a wall: the next order leads round it.
 int CQmTroopObject::GoRoundTo(const CQmTroopObject& enemy)
 {
     vector2 goal = enemy.GetPositionXZ();
@@ -446,9 +452,14 @@ int CQmTroopObject::GoRoundTo(const CQmTroopObject& enemy)
     PlanRoute(&goal.x, &goal.y);
     if (m_bFollowRoute && MoveStep(goal.x, goal.y, 2 * m_fSpeed) == MOVE_DOING)
         return RET_MELEE_ADJUST_POS_DOING;
-    if (!CanSoonReach(enemy))
+    const vector2 step = World().GetNextPlace(GetPositionXZ(), enemy.GetPositionXZ()) - GetPositionXZ();
+    const float fDistance = std::sqrt(DotProduct(step, step)), fSpeed = 2 * m_fSpeed * m_fSpeedScale;
+    if (fDistance == 0) {
         RemoveMeleeTarget(enemy.m_hSelf);
-    return RET_MELEE_ADJUST_POS_DONE;
+        return RET_MELEE_ADJUST_POS_DONE;
+    }
+    StepOverCells(step * std::min(fSpeed / fDistance, 1.0f));
+    return RET_MELEE_ADJUST_POS_DOING;
 }
 
 // Debug drawing

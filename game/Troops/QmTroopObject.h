@@ -190,6 +190,7 @@ private:
     bool FollowPath();
     int MeleeApproach();
     int GoRoundTo(const CQmTroopObject& enemy);
+    void StepOverCells(const vector2& step);
     bool KeepOffFriends(vector2* pStep, const vector2& goal) const;
     bool IsOpenStep(const vector2& step) const;
     bool SeeksFight() const;   // it is on its way to an enemy

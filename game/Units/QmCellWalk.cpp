@@ -88,14 +88,19 @@ public:
                     const int x = cell.x + way.x, z = cell.z + way.z;
                     if (nSteps + GetRest(x, z) > nStraight + DETOUR || !IsOpen(x, z) || !IsOpen(x, cell.z) || !IsOpen(cell.x, z))
                         continue;
-                    if (x == m_nGoalX && z == m_nGoalZ)
+                    if (x == m_nGoalX && z == m_nGoalZ) {
+                        m_BeforeGoal = cell;
                         return true;
+                    }
                     if (visit(x, z))
                         next.push_back({x, z});
                 }
         }
         return false;
     }
+
+    /// The last place of the way that was found, but for the goal.
+    vector2 GetPlaceBeforeGoal() const { return m_From + vector2(float(m_BeforeGoal.x), float(m_BeforeGoal.z)) * CELL_SIZE; }
 
 private:
     static constexpr int FARTHEST = 30, DETOUR = 8, REACH = FARTHEST + DETOUR, WIDTH = 2 * REACH + 1;   // cells
@@ -118,6 +123,7 @@ private:
     const QM_GET_CELL& m_GetCell;
     vector2 m_From;
     int m_nGoalX, m_nGoalZ;
+    Cell m_BeforeGoal{};
 };
 
 }
@@ -157,6 +163,12 @@ bool IsWayFree(const QM_GET_CELL& getCell, const vector2& from, const vector2& t
 bool HasShortWay(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
 {
     return IsWayFree(getCell, from, to) || ShortWaySearch(getCell, from, to).Find();
+}
+
+vector2 GetNextPlace(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
+{
+    ShortWaySearch back(getCell, to, from);
+    return back.Find() ? back.GetPlaceBeforeGoal() : from;
 }
 
 vector2 WalkOverCells(const QM_GET_CELL& getCell, bool bHero, const vector2& from, const vector2& step)

@@ -17,3 +17,6 @@ vector2 GetLastOpenPlace(const QM_GET_CELL& getCell, const vector2& from, const 
 // Whether one comes from one place to another over the ground's cells
 bool IsWayFree(const QM_GET_CELL& getCell, const vector2& from, const vector2& to);     // straight ahead
 bool HasShortWay(const QM_GET_CELL& getCell, const vector2& from, const vector2& to);   // or a little way round
+
+/// To where a little way round to a place leads first. Where it starts: there is none.
+vector2 GetNextPlace(const QM_GET_CELL& getCell, const vector2& from, const vector2& to);

@@ -647,6 +647,21 @@ TEST_F(Troops, CampRoundATentWhereTheyCanBeFought)
     EXPECT_EQ(Troop("Camp").GetLiveUnitCount(), 0);
 }
 
+TEST_F(Troops, GoThroughAGapThatTheMeshLeavesOutToFight)
+{
+    for (int x = 0; x < 24; ++x)
+        m_Walls.insert({x, 8});
+    BYTE* const pWall = &m_Map.m_vecAttrCell[size_t(85) * m_Map.m_nAttrWidth];
+    std::fill_n(pWall, m_Map.m_nAttrWidth, BYTE(GROUND_BLOCKED));
+    std::fill_n(pWall + 70, 8, BYTE(GROUND_OPEN));
+    AddTroop("Company", SPEARMAN, FRIENDS, 6000, 7100).nColumns = 4;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 6500, 8800).nColumns = 4;
+    Start();
+    const int nBefore = Troop("Hillmen").GetTotalHP();
+    Run(60 * 30);
+    EXPECT_LT(Troop("Hillmen").GetTotalHP(), nBefore);
+}
+
 TEST_F(Troops, PassByHorsesThatNobodyRides)
 {
     m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
