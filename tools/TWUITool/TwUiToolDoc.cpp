@@ -278,6 +278,7 @@ bool CTwUiToolDoc::RenameFont(int nAttr, const CString& strName)
 
 bool CTwUiToolDoc::SaveLayout()
 {
+    CTwUiToolView::EndKeyMove();
     if (!IsModified())
         return SaveTables();
     CString strFile = m_strFile;
@@ -294,8 +295,7 @@ bool CTwUiToolDoc::SaveLayout()
 
 bool CTwUiToolDoc::SaveModified()
 {
-    if (CTwUiToolView* pView = CTwUiToolView::Get())
-        pView->EndKeyMove();
+    CTwUiToolView::EndKeyMove();
     if (IsModified()) {
         const CString strText = "The " + m_strFile + " the contents of file was changed. \nIt stores the contents which is changed?";
         const int nAnswer = AfxGetMainWnd()->MessageBox(strText.c_str(), "Warning!!", MB_YESNOCANCEL | MB_ICONWARNING);

@@ -299,6 +299,10 @@ void CTwUiToolDoc::AlignSelection(AlignCode code)
         windows = {TwUiSystem::s_pFocusWnd};
     if (!pFocus || windows.size() < (rule.bCenter ? 1 : 2))
         return;
+    // Scenes take their controls along, which are selected with them; beside a single scene its controls can be aligned.
+    const auto nScenes = std::count_if(windows.begin(), windows.end(), [](const TwUiWindow* p) { return !p->m_pParent; });
+    if (nScenes > (rule.bCenter ? 0 : 1))
+        std::erase_if(windows, [](const TwUiWindow* p) { return p->m_pParent != nullptr; });
     const Box screen = {0, 0, WORK_WIDTH, WORK_HEIGHT};
     for (TwUiWindow* pWindow : windows) {
         if (!rule.bCenter && pWindow == pFocus)
@@ -338,6 +342,7 @@ void CTwUiToolDoc::TakeSnapshot()
 
 void CTwUiToolDoc::Undo()
 {
+    CTwUiToolView::EndKeyMove();
     if (m_UndoStack.size() < 2)
         return;
     m_RedoStack.push_back(std::move(m_UndoStack.back()));
@@ -348,6 +353,7 @@ void CTwUiToolDoc::Undo()
 
 void CTwUiToolDoc::Redo()
 {
+    CTwUiToolView::EndKeyMove();
     if (m_RedoStack.empty())
         return;
     m_UndoStack.push_back(std::move(m_RedoStack.back()));

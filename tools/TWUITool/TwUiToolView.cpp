@@ -340,7 +340,8 @@ bool CTwUiToolView::PreTranslateMessage(MSG* pMsg)
 
 void CTwUiToolView::EndKeyMove()
 {
-    if (!std::exchange(m_bKeyMoved, false))
+    CTwUiToolView* pView = Get();
+    if (!pView || !std::exchange(pView->m_bKeyMoved, false))
         return;
     NotifySelection();
     CTwUiToolDoc::Get()->TakeSnapshot();

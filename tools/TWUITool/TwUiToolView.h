@@ -22,7 +22,7 @@ public:
     /// Enlarges to that zoom; what lies under the client point stays there.
     void ZoomAt(POINT client, int nZoom);
     /// Arrow keys that still move something have done so.
-    void EndKeyMove();
+    static void EndKeyMove();
     void SetModeView(const ModeView& view);
     ModeView GetModeView() const;
 

@@ -284,6 +284,32 @@ TEST_F(UiTool, CopiesAndAlignsWhatIsSelected)
     Pick("OptionCaption1");
     EXPECT_EQ(GetProperty("Name"), "OptionCaption1");   // it alone
 
+    // Scenes take their controls along, which are selected with them.
+    const auto selectScenes = [&](std::vector<const char*> names) {
+        Select({});
+        program.Run([&] {
+            for (const char* szName : names)
+                TwUiSystem::GetInstance()->ToggleSelection(Find(szName));
+        });
+    };
+    selectScenes({"Option"});
+    program.Command(ID_EDIT_COPY);
+    program.Command(ID_EDIT_PASTE);
+    selectScenes({"Option", "Option_1"});
+    const auto getInside = [&](const char* szName) {
+        const std::vector<int> scene = rect("Option"), control = rect(szName);
+        return std::vector<int>{control[0] - scene[0], control[1] - scene[1], control[2], control[3]};
+    };
+    const std::vector<int> inside = getInside("OptionValue1");
+    for (const UINT nCommand : {ID_ALIGN_LEFT, ID_SAME_SIZE, ID_CENTER_VERTICAL}) {
+        program.Command(nCommand);
+        EXPECT_EQ(getInside("OptionValue1"), inside) << nCommand;
+    }
+    EXPECT_EQ(rect("Option"), rect("Option_1"));
+    program.Command(ID_EDIT_DELETE);
+    for (int i = 0; i < 5; ++i)
+        program.Command(ID_EDIT_UNDO);
+
     Select({"Option"});
     program.Run([] { Find("Option")->SetRect(7, 7, 500, 300); });
     program.Command(ID_CENTER_HORIZONTAL);
@@ -521,6 +547,16 @@ TEST_F(UiTool, AKeyInTheMidstOfADragEndsIt)
     EXPECT_EQ(getX(), 101);
     program.Command(ID_EDIT_UNDO);
     EXPECT_EQ(getX(), 100);
+
+    // and when a command comes while it is down
+    program.Command(ID_EDIT_REDO);
+    program.Run([=] { SetFocus(hView); });
+    program.Run([=] { PostMessage(hView, WM_KEYDOWN, VK_RIGHT, 0); });
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(getX(), 101);
+    program.Run([=] { PostMessage(hView, WM_KEYUP, VK_RIGHT, 0); });
+    program.Command(ID_EDIT_REDO);
+    EXPECT_EQ(getX(), 102);
 }
 
 TEST_F(UiTool, CutsPiecesOutOfATexture)
