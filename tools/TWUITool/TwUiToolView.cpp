@@ -16,6 +16,7 @@
 #include "3ddevice.h"
 #include "resource.h"
 #include "twkernel.h"
+#include <algorithm>
 
 constexpr int SURFACE_SIZE = 2048;
 
@@ -172,6 +173,13 @@ bool CTwUiToolView::OnMouseWheel(UINT, int nDelta, POINT screen)
 
 // Input
 
+/// A piece ends with its page, also when the pointer goes on.
+static POINT ToPage(POINT surface)
+{
+    const SIZE size = g_UiUV.GetCurTextureSize();
+    return {std::clamp<LONG>(surface.x, 0, size.cx), std::clamp<LONG>(surface.y, 0, size.cy)};
+}
+
 void CTwUiToolView::OnLButtonDown(UINT nFlags, POINT point)
 {
     SetFocus();
@@ -190,7 +198,7 @@ void CTwUiToolView::OnLButtonDown(UINT nFlags, POINT point)
     } else if (nMode == EDITMODE_TEXTURE && g_UiUV.m_nAddMode) {
         m_bPressed = true;
         SetCapture();
-        g_UiUV.SetDragRect(true, surface);
+        g_UiUV.SetDragRect(true, ToPage(surface));
         Invalidate(false);
     }
 }
@@ -205,7 +213,7 @@ void CTwUiToolView::OnMouseMove(UINT nFlags, POINT point)
     if (CControlTypeView::GetMode() != EDITMODE_TEXTURE)
         return;
     if (g_UiUV.m_nAddMode && g_UiUV.m_bDragging)
-        g_UiUV.UpdateDragRect(surface);
+        g_UiUV.UpdateDragRect(ToPage(surface));
     if (nFlags & MK_LBUTTON)
         Invalidate(false);
 }

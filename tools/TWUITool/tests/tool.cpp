@@ -377,8 +377,11 @@ TEST_F(UiTool, LayoutsKeepWhatTheyUseOfTheTables)
         });
     };
     selectFont("FA_TITLE");
-    SetProperty("Attribute Name", "Big title");
-    EXPECT_EQ(program.Boxes().size(), 1u);   // it would break the header
+    for (const char* szName : {"Big title", "FA_DEFAULT"}) {   // they would break the header, and mean no look at all
+        SetProperty("Attribute Name", szName);
+        EXPECT_EQ(program.Boxes().size(), 1u) << szName;
+        EXPECT_EQ(GetProperty("Attribute Name"), "FA_TITLE");
+    }
     for (const int nAnswer : {IDNO, IDYES}) {
         program.Answer(nAnswer);
         SetProperty("Attribute Name", "FA_BIG");
@@ -584,6 +587,9 @@ TEST_F(UiTool, CutsPiecesOutOfATexture)
         EXPECT_NE(boxes[1].find(szReason), CString::npos) << boxes[1];
     }
     clickItem(4);
+    program.Drag(View(), {{30, 20}, {20, 10}, {-9, -9}});   // beyond the page
+    EXPECT_EQ(GetProperty("U1"), "0");
+    EXPECT_EQ(GetProperty("V1"), "0");
     program.Drag(View(), {{30, 20}, {50, 50}, {90, 60}});
     EXPECT_EQ(GetProperty("Width"), "60");
     SetProperty("U1", "95");   // beyond the other edge
