@@ -1,5 +1,4 @@
 #include "QMFXToolDoc.h"
-#include "EngineReport.h"
 #include "FXToolManager.h"
 #include "FXToolScene.h"
 #include "PaneLink.h"
@@ -104,13 +103,7 @@ bool CQMFXToolDoc::Open(const char* szPath)
         ShowFileError("파일 읽기 실패!!", szPath);
         return false;
     }
-    CString strMissing;
-    for (const CString& strFile : Manager().GetMissingTextures())
-        strMissing += "< " + strFile + " > : 파일을 찾을 수 없습니다.\n";
-    if (!strMissing.empty())
-        ShowMessage(strMissing, "QMFXTool");
-    if (const CString strOthers = ReportOtherFiles(); !strOthers.empty())
-        ShowMessage(strOthers, "QMFXTool");
+    Manager().TellFilesNotShown();
     return true;
 }
 

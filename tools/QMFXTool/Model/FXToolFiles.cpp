@@ -1,5 +1,6 @@
 // The manager's files: projects, exported effects and particle packages.
 #include "FXToolManager.h"
+#include "EngineReport.h"
 #include "FXToolScene.h"
 #include "FileDataStream.h"
 #include "FilesElsewhere.h"
@@ -81,7 +82,7 @@ void CFXToolManager::TellFilesElsewhere(const CString& strPath) const
     TellOfFilesElsewhere(strPath, files);
 }
 
-std::set<CString> CFXToolManager::GetMissingTextures() const
+void CFXToolManager::TellFilesNotShown() const
 {
     std::set<CString> files;
     for (const auto& pEntry : m_ListEntries) {
@@ -91,7 +92,12 @@ std::set<CString> CFXToolManager::GetMissingTextures() const
             if (*pGroup->GetEmitterTexture(i) && pGroup->GetEmitter(i)->GetTexture() == -1)
                 files.insert(pGroup->GetEmitterTexture(i));
     }
-    return files;
+    CString strMissing;
+    for (const CString& strFile : files)
+        strMissing += "< " + strFile + " > : 파일을 찾을 수 없습니다.\n";
+    for (const CString& strText : {strMissing, ReportOtherFiles()})
+        if (!strText.empty())
+            ShowMessage(strText, "QMFXTool");
 }
 
 /// All that counts as a change.

@@ -123,8 +123,8 @@ public:
     bool SavePackage(const CString& strPath);
     bool LoadPackage(const CString& strPath);
     const CString& GetError() const { return m_strError; }
-    /// Pictures of the particles that are not there.
-    std::set<CString> GetMissingTextures() const;
+    /// After files were loaded: which pictures of the particles are not there, and which files others of their names keep away.
+    void TellFilesNotShown() const;
     /// Since the project was made, opened or saved.
     bool IsModified() const { return GetWork() != m_SavedWork; }
     /// Nothing was added since New.

@@ -248,7 +248,9 @@ void CParticlePaneView::OnLoadPackage()
     if (dialog.DoModal() != IDOK)
         return;
     const CString strPath = dialog.GetPathName();
-    if (!Manager().LoadPackage(strPath))
+    if (Manager().LoadPackage(strPath))
+        Manager().TellFilesNotShown();
+    else
         ShowMessage("파일 읽기 실패!!\n" + strPath + "\n" + Manager().GetError());
 }
 

@@ -3,6 +3,7 @@
 #include "fixture.h"
 #include "PaneLink.h"
 #include "ParticleParams.h"
+#include "StreamRecords.h"
 #include "ToolFXParticleElement.h"
 #include "messages.h"
 #include "testing/savedfile.h"
@@ -241,6 +242,31 @@ TEST_F(EffectTool, FindsItsFilesAfterAnotherFolderWasUsed)
     Choose(ID_FILE_OPEN, GetPath("long.fxw"));
     EXPECT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetTotalFrames(); }), 20000u);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(EffectTool, APackageTellsWhichPicturesOthersKeepAway)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    const CString strOther = program.GetFolder() + "\\Other\\";
+    std::filesystem::create_directory(ToLinuxPath(strOther.c_str()));
+    WriteBytes(strOther + "flare.tpf", ReadBytes(GetPath("blaze.tpf")));
+    WriteBytes(strOther + "blazeFlame.dds", ReadBytes(GetPath("dust.dds")));
+    program.Run([&] {
+        CMemFile file;
+        CFileDataStream stream(&file);
+        std::unique_ptr<CToolFXElement> pFlare = CreateFXElement(FX_ELEMENT_PARTICLE, false);
+        pFlare->m_strName = pFlare->m_strFilePath = "flare.tpf";
+        WriteRaw(stream, 1);
+        pFlare->SaveProject(stream);
+        WriteBytes(strOther + "list.fpp", std::string(file.GetData().begin(), file.GetData().end()));
+    });
+    program.ChooseFile((strOther + "list.fpp").c_str());
+    program.Run([hTree = GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE)] { SendMessage(GetParent(hTree), WM_COMMAND, ID_LOAD_PACKAGE, 0); });
+    EXPECT_TRUE(program.Run([] { return Manager().FindListEntry("flare.tpf")->GetParticleIndex() != -1; }));
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("Other\\blazeFlame.dds"), CString::npos) << ToUtf8(boxes[0]);
 }
 
 TEST_F(EffectTool, ProjectAndParticlesAreSavedAsOne)
