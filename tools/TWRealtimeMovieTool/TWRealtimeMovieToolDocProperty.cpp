@@ -95,13 +95,17 @@ static int ToWhole(UINT nID, const CString& strValue)
 /// A movie names its files by where they lie in the data folder, and its map by its name alone.
 bool CTWRealtimeMovieToolDoc::CheckFolder(const CString& strPath, UINT nID)
 {
+    constexpr size_t nLongest = sizeof(CRMName) - 1;
     const bool bMap = nID == PROPERTY_MAP_FILE;
     const CString strData = GetStartFolder() + (bMap ? "\\Data\\Map\\" : "\\Data\\");
-    if (strPath.empty() ||
-        (_strnicmp(strPath.c_str(), strData.c_str(), strData.size()) == 0 && (!bMap || strPath.rfind('\\') < strData.size())))
+    const bool bInside =
+        _strnicmp(strPath.c_str(), strData.c_str(), strData.size()) == 0 && (!bMap || strPath.rfind('\\') < strData.size());
+    const bool bFits = bMap || (GetRelativeFolder(strPath).size() <= nLongest && strlen(TwGetFileName(strPath.c_str())) <= nLongest);
+    if (strPath.empty() || (bInside && bFits))
         return true;
-    AfxMessageBox((strPath + "\nThe movie would not find this file again. Copy it into its folder first:\n" + strData).c_str(),
-                  MB_ICONWARNING);
+    const CString strHelp = bInside ? "Its name, and that of its folder, may have " + std::to_string(nLongest) + " letters each."
+                                    : "Copy it into its folder first:\n" + strData;
+    AfxMessageBox((strPath + "\nThe movie would not find this file again. " + strHelp).c_str(), MB_ICONWARNING);
     CMainFrame::Get()->m_Property.Refresh();
     return false;
 }

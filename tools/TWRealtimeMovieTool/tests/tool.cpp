@@ -578,6 +578,23 @@ TEST_F(MovieTool, FilesFromElsewhereAreRefused)
     }
 }
 
+TEST_F(MovieTool, FilesWhoseNamesTheMovieCannotHoldAreRefused)
+{
+    const CString strFolder = "All the soldiers of the eastern garrison as they stood at the bridge";   // longer than its field
+    std::filesystem::create_directory_symlink(RUN_DIR "/data/char/Soldier", Linux("data/" + strFolder));
+    Stop();
+    Start();
+    const CString strPath = GetPath("data\\") + strFolder + "\\Spearman1.skin";
+    const auto [bApplied, nModel] = m_pProgram->Run([&] {
+        const MovieEntity actor = Doc().CreateEntity(ENTITY_OBJECT);
+        const bool bDone = Doc().ApplyProperty(actor, PROPERTY_SKIN, "Spearman1.skin", strPath);
+        return std::pair(bDone, Movie().FindObject(actor.strName.c_str())->GetHandle());
+    });
+    EXPECT_FALSE(bApplied);
+    EXPECT_NE(nModel, -1);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+}
+
 TEST_F(MovieTool, NobodyCarriesWhoCarriesHim)
 {
     m_pProgram->Run([] {
