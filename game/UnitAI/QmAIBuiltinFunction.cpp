@@ -135,8 +135,12 @@ class BattleMelee : public CQmAIBuiltinFunction
             return;
         }
         const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach;
-        const bool bWalks = (!bInReach || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
+        const bool bWalks = (!bInReach || HasMissed() || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
         const bool bStruck = !bWalks && bInReach && Strike(nType, fDistance);
+        if (bWalks)
+            m_nMisses = 0;
+        else if (bStruck)
+            CountMisses(*pEnemy);
         WatchEnemy(!bWalks && (bStruck || nType == STAND || nType == WALK || nType == RUN || nType == GESTURE));
         if (fDistance <= nReach + 100 && nAttribute == BATTLE && nType == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
             subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
@@ -192,6 +196,17 @@ class BattleMelee : public CQmAIBuiltinFunction
         return true;
     }
 
+    /// Blows after which the enemy is as well as before. At the end of his reach a small man strikes the air for ever.
+    void CountMisses(const CQmGameObject& enemy)
+    {
+        const bool bHurt = m_hStruck != enemy.GetHandle() || m_nStruckHP != enemy.m_nHP;
+        m_nMisses = bHurt ? 0 : m_nMisses + 1;
+        m_hStruck = enemy.GetHandle();
+        m_nStruckHP = enemy.m_nHP;
+    }
+
+    bool HasMissed() const { return m_nMisses >= 3; }
+
     /// Somebody else stands where he does.
     bool IsCrowded(const CQmGameObject& enemy) const
     {
@@ -206,7 +221,8 @@ class BattleMelee : public CQmAIBuiltinFunction
         CQmGameObject& subject = Subject();
         if (!subject.IsMovingType() && CurrentType(subject) != STAND && CurrentType(subject) != GESTURE)
             return false;
-        const float fPlace = float(Argument(MIN_DISTANCE) + Argument(ATTACK_DISTANCE)) / 2;
+        const int nNearest = Argument(MIN_DISTANCE);
+        const float fPlace = float(nNearest) + float(Argument(ATTACK_DISTANCE) - nNearest) / (HasMissed() ? 4 : 2);
         const vector2 there = GetPlace(enemy);
         vector2 place;
         if (!TakenPlaces(subject, &enemy, there, fPlace).Find(subject, there, fPlace, &place)) {
@@ -233,6 +249,8 @@ class BattleMelee : public CQmAIBuiltinFunction
 
     static constexpr int MARGIN = 20;   // within the reach
     CQmAITimer m_SearchTimer{SEARCH_UPDATES};
+    CSmartPtr m_hStruck;
+    int m_nStruckHP = 0, m_nMisses = 0;
 };
 
 /// Gestures between blows, and cheers when no enemy is left.

@@ -319,6 +319,21 @@ TEST_F(Throng, ScatteredShootersAmongEachOtherStillFight)
     EXPECT_LT(Troop("Bowmen").GetHPPercent() + Troop("Hunters").GetHPPercent(), 200);
 }
 
+TEST_F(Throng, MenAtTheEndOfTheirReachStepCloser)
+{
+    for (const int nSide : {FRIENDS, ENEMIES}) {
+        TWMapTroop& troop = AddTroop(nSide == FRIENDS ? "Bowman" : "Hunter", ARCHER, nSide, 8000, 8000);
+        troop.nColumns = troop.nRows = 1;
+    }
+    Start();
+    CQmGameObject &bowman = *ToUnit(Troop("Bowman").GetUnit(0)), &hunter = *ToUnit(Troop("Hunter").GetUnit(0));
+    CQmCameraObject::GetCamera(0)->SetTarget(bowman.GetHandle());
+    bowman.PlaceOnWorld(8000, 8000);
+    hunter.PlaceOnWorld(8159, 8000);
+    Run(60 * 60);
+    EXPECT_LT(bowman.m_nHP + hunter.m_nHP, bowman.m_nMaxHP + hunter.m_nMaxHP);
+}
+
 TEST_F(Throng, RidersHitWhomTheyRidePast)
 {
     TWMapTroop& riders = AddTroop("Riders", RIDER, FRIENDS, 8000, 9000);
