@@ -348,6 +348,8 @@ void CTwAniObject::LinkParticle(int nBone, int nHandle, const D3DXMATRIX* pOffse
         return;
     if (m_ParticleLinks.size() >= MAX_LINK_PARTICLES) {
         TwDebugPrint("%s : Link Particle Exceed = %d", m_pMesh ? m_pMesh->GetFileName() : "", int(m_ParticleLinks.size()));
+        if (pParticle->m_bLoop)
+            pParticle->SetStopFrame(-1);   // nobody else would end it
         return;
     }
     ParticleLink& link = m_ParticleLinks.emplace_back();
@@ -383,6 +385,13 @@ const D3DXMATRIX* CTwAniObject::UnlinkParticle(int nHandle)
     Kernel().SetParticleStopFrame(nHandle, -1);
     const CTwParticleObject* pParticle = Kernel().GetParticleObject(nHandle);
     return pParticle ? &pParticle->m_World : nullptr;
+}
+
+void CTwAniObject::Release()
+{
+    DropDeadParticles();
+    while (!m_ParticleLinks.empty())
+        UnlinkParticle(m_ParticleLinks.back().nHandle);   // those that loop would never end
 }
 
 void CTwAniObject::UnlinkBoneParticles(int nBone)

@@ -48,6 +48,7 @@ public:
     void UnlinkRagdoll(const D3DXVECTOR3* pVelocity) override;
     void OnRendered() override;
     void OnRenderedLate() override;
+    void Release() override;
     void ClearBoneOverrides() override { m_BoneOverrides.clear(); }
     void SetBoneMatrix(const D3DXMATRIX* pMatrix, int nSaveIndex) override;
     const D3DXMATRIX* GetBoneMatrix(int nIndex) override;

@@ -1,5 +1,6 @@
 #include "enginescene.h"
 #include "../Streams/tests/damagedfile.h"
+#include "twaniobject.h"
 #include "twfilestream.h"
 #include "twfxobject.h"
 #include "twfxloadobject.h"
@@ -526,6 +527,29 @@ TEST(Particles, AreTheSameInEachCamera)
         kernel.DeleteParticleObject(nCloud);
         scene.Frame({});
     }
+}
+
+TEST(Particles, ThoseOnBonesEndWithTheirObject)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const D3DXMATRIX place = At(0, 0, 0);
+    const int nGroup = LoadCloud(kernel, true);
+    const int nColumn = kernel.CreateAniObjectFromSkin(scene.ColumnSkin(50, {0, 1, 0, 1}), scene.ColumnAnimation());
+    const auto countAfterLives = [&] {
+        for (int i = 0; i < 3 * kernel.GetParticleGroup(nGroup)->GetLongestLife(); ++i)
+            scene.Frame({{nColumn, {0, 0, 100}}});
+        kernel.DeleteFinishedParticleObjects();
+        kernel.ProcessPostCommands();
+        int nUsed, nCapacity;
+        kernel.GetParticleObjectCount(&nUsed, &nCapacity);
+        return nUsed;
+    };
+    for (int i = 0; i < CTwAniObject::MAX_LINK_PARTICLES + 1; ++i)
+        kernel.SendObjectMessage(nColumn, ANIMSG_LINK_PARTICLE, 0, kernel.CreateParticleObject(nGroup, true, false, &place, 1, nullptr, true));
+    EXPECT_EQ(countAfterLives(), CTwAniObject::MAX_LINK_PARTICLES);   // one more would loop where it was made
+    kernel.DeleteObject(nColumn);
+    EXPECT_EQ(countAfterLives(), 0);
 }
 
 TEST(Particles, GroupsKeepTheirEmittersWhenAFileIsDamaged)
