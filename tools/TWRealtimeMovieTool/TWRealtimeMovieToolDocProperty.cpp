@@ -293,8 +293,11 @@ bool CTWRealtimeMovieToolDoc::ApplySetting(UINT nID, const CString& strValue, co
             return false;
         }
         m_Areas.Reheight(m_Map.m_File.m_Height);
+        m_pKernel->FlushResources();   // else what nobody uses any more keeps the map's files away
         m_Scene.Build();
         info.MapFile = strValue;
+        if (const CString strOthers = ReportOtherFiles(); !strOthers.empty())
+            AfxMessageBox(strOthers.c_str(), MB_ICONWARNING);
         break;
     case PROPERTY_CAMERA_YAW:
         return turnView(nValue, view.nPitch, view.nRoll);

@@ -753,3 +753,25 @@ TEST_F(MovieTool, ASecondFileOfANameIsRefused)
     EXPECT_FALSE(choose("Second", "Other\\Captain1.skin"));   // the same skin and mesh, but another picture
     EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
 }
+
+TEST_F(MovieTool, AMapTellsWhichOfItsFilesTheActorsKeepAway)
+{
+    const std::filesystem::path data = ToLinuxPath(GetPath("data").c_str()), mine = data / "mine";
+    std::filesystem::create_directory(mine);
+    for (const char* szFile : {"RockA.skin", "RockA.tm"})
+        std::filesystem::copy(data / "prop" / szFile, mine / szFile);
+    std::filesystem::copy(data / "prop/RockB.dds", mine / "RockA.dds");
+    const auto chooseMap = [] { EXPECT_TRUE(Doc().ApplyProperty({}, PROPERTY_MAP_FILE, "Greyford.twmap")); };
+    const MovieEntity actor = m_pProgram->Run([&] {
+        const MovieEntity created = Doc().CreateEntity(ENTITY_OBJECT);
+        EXPECT_TRUE(Doc().ApplyProperty(created, PROPERTY_SKIN, "RockA.skin", GetPath("data\\mine\\RockA.skin")));
+        chooseMap();
+        return created;
+    });
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    m_pProgram->Run([&] {
+        Doc().RemoveEntity(actor);
+        chooseMap();
+    });
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
