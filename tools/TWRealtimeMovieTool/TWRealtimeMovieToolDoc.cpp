@@ -364,6 +364,8 @@ void CTWRealtimeMovieToolDoc::LoadEffectSounds(const std::vector<RM_SOUND_EVENT>
     for (const RM_SOUND_EVENT& sound : sounds) {
         const CString strPath = GetStartFolder() + "\\Data\\" + sound.pWave->Folder.c_str() + sound.pWave->WaveFile.c_str();
         m_EffectSounds.Load(m_SoundManager, sound.pWave->Name.c_str(), strPath);
+        if (CRTMSound* pSound = m_EffectSounds.Find(sound.pWave->Name.c_str()))
+            pSound->SetVolume(sound.pWave->fVolume);
     }
 }
 
