@@ -546,7 +546,8 @@ TEST(Particles, ThoseOnBonesEndWithTheirObject)
         return nUsed;
     };
     for (int i = 0; i < CTwAniObject::MAX_LINK_PARTICLES + 1; ++i)
-        kernel.SendObjectMessage(nColumn, ANIMSG_LINK_PARTICLE, 0, kernel.CreateParticleObject(nGroup, true, false, &place, 1, nullptr, true));
+        kernel.SendObjectMessage(nColumn, ANIMSG_LINK_PARTICLE, 0,
+                                 kernel.CreateParticleObject(nGroup, true, false, &place, 1, nullptr, true));
     EXPECT_EQ(countAfterLives(), CTwAniObject::MAX_LINK_PARTICLES);   // one more would loop where it was made
     kernel.DeleteObject(nColumn);
     EXPECT_EQ(countAfterLives(), 0);
