@@ -10,6 +10,7 @@
 #include "TwUiImageCtrl.h"
 #include "TwUiListBox.h"
 #include "TwUiListCtrl.h"
+#include "TwUiPicture.h"
 #include "TwUiSlider.h"
 #include "TwUiSystem.h"
 #include "TwUiToolView.h"
@@ -553,6 +554,8 @@ public:
         if (nID == MAX_RANGE && nValue <= static_cast<const TwUiSlider&>(window).m_nMinRange)
             return ShowWarning("With min value it is same.");
         pValue->pfnSet(window, nValue);
+        if (nID == IMAGE_MODE && nValue == MODE_FILE)
+            LoadNamedPicture(static_cast<TwUiImageCtrl&>(window));
         if (pValue->pfnGet(window) != nBefore)
             OnWindowChanged();
     }
@@ -631,6 +634,13 @@ public:
 private:
     /// The grid is emptied before the window goes.
     TwUiWindow& GetWindow() const { return *TwUiGetWindow(m_hWnd); }
+
+    /// A control that was opened in another mode has only the name of its picture.
+    static void LoadNamedPicture(TwUiImageCtrl& image)
+    {
+        if (image.m_nTexture == -1 && image.m_szFileName[0])
+            image.m_nTexture = TwUiLoadPicture(image.m_szFileName);
+    }
 
     void SetName(const CString& strName)
     {

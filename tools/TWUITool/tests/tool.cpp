@@ -729,6 +729,9 @@ TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
             return Kernel().GetTextureInfo(pImage->m_nTexture).nWidth == nWidth;
         });
     };
+    const auto setMode = [&](const char* szMode) {
+        program.Run([=] { static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(nImageMode)->OnValueChanged(szMode); });
+    };
     const struct
     {
         const char *szLayout, *szPicture;
@@ -738,7 +741,7 @@ TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
         program.Command(ID_FILE_NEW);
         MakeWindow(1, "Camp", {50, 40});
         MakeWindow(5, "Logo", {60, 60});
-        program.Run([&] { static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(nImageMode)->OnValueChanged("File"); });
+        setMode("File");
         EXPECT_EQ(choose("Interface\\B\\MenuPage.dds"), 1u);   // the name of a page
         EXPECT_EQ(GetProperty("Filename"), "");
         EXPECT_EQ(choose(layout.szPicture), 0u);
@@ -749,6 +752,14 @@ TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
         Open(layout.szLayout);
         EXPECT_TRUE(isShown(layout.nWidth)) << layout.szLayout;
     }
+    Select({"IM_Logo_1"});
+    setMode("Default");   // keeps the picture for later
+    program.Command(ID_FILE_SAVE);
+    Open(layouts[1].szLayout);
+    Select({"IM_Logo_1"});
+    setMode("File");
+    program.Command(ID_FILE_SAVE);
+    EXPECT_TRUE(isShown(layouts[1].nWidth));
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
     Select({"IM_Logo_1"});
     EXPECT_EQ(choose(layouts[0].szPicture), 0u);   // in the place of the one of that name
