@@ -133,6 +133,17 @@ static void TakeFromCarriers(const CRMObject& thing)
             }
 }
 
+/// With another file the camera would leave its path and stand still.
+static bool IsCameraFile(const CRMCamera& camera, const CString& strFile, const CString& strPath)
+{
+    CRMCamera tried;
+    tried.BoneFile = strFile.c_str();
+    tried.BoneFolder = strPath.empty() ? camera.BoneFolder.c_str() : GetRelativeFolder(strPath).c_str();
+    const CTwFolder data("Data");
+    tried.LoadBoneCamera();
+    return tried.HasBoneCamera();
+}
+
 bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID, const CString& strValue, const CString& strPath)
 {
     if (!CheckFolder(strPath, nID))
@@ -161,6 +172,12 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
             TakeFromCarriers(*pLinked);
         if (nID == PROPERTY_SKIN || nID == PROPERTY_ANIMATION)
             return ApplyModelFile(*pObject, nID, strValue, strPath);
+    }
+    const CRMCamera* pFilming = nID == PROPERTY_CAMERA_FILE ? m_Bridge.GetMovie()->FindCamera(entity.strName.c_str()) : nullptr;
+    if (pFilming && !strValue.empty() && !IsCameraFile(*pFilming, strValue, strPath)) {
+        AfxMessageBox((strValue + "\nThe file is missing or damaged. The camera keeps what it has.").c_str(), MB_ICONWARNING);
+        CMainFrame::Get()->m_Property.Refresh();
+        return false;
     }
     CRMEffect* pEffect = entity.nKind == ENTITY_EFFECT ? m_Bridge.GetMovie()->FindEffect(entity.strName.c_str()) : nullptr;
     if (pEffect && nID == PROPERTY_EFFECT_TARGET) {

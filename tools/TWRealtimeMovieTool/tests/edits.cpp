@@ -1,4 +1,5 @@
 #include "fixture.h"
+#include "twfilestream.h"
 #include "twobject.h"
 #include "twobjectmessages.h"
 #include <algorithm>
@@ -390,6 +391,17 @@ TEST_F(MovieEdits, FilesThatCannotBeLoadedAreRefused)
     std::filesystem::create_directory(folder + "/mine");
     std::ofstream(folder + "/mine/Broken.skin") << "no model";
     std::ofstream(folder + "/mine/Broken.ta") << "no animation";
+    std::ofstream(folder + "/mine/Broken.bc") << "no movement of a camera";
+    TwSaveStream(GetPath("data\\mine\\Ride.bc").c_str(), [](CTwDataStream& stream) {
+        const D3DXMATRIX matrices[2] = {};
+        const TwBonePose pose;
+        CTwBoneKeyTrack way;
+        way.AddPositionKey({40, {400, 10, 0}});
+        stream.Write(matrices, sizeof matrices, 4);
+        stream.Write(&pose, sizeof pose, 4);
+        stream.WriteValue(0);
+        return way.Write(&stream);
+    });
     program.Run([] {
         const MovieEntity actor = AddSoldier();
         const CRMObject& object = *Movie().FindObject(actor.strName.c_str());
@@ -403,10 +415,16 @@ TEST_F(MovieEdits, FilesThatCannotBeLoadedAreRefused)
         EXPECT_STREQ(object.AniFolder, "char\\Soldier\\");
         EXPECT_GT(object.GetAniCount(), 5);
 
+        const MovieEntity camera = Doc().CreateEntity(ENTITY_CAMERA);
+        EXPECT_TRUE(Doc().ApplyProperty(camera, PROPERTY_CAMERA_FILE, "Ride.bc", strMine + "Ride.bc"));
+        EXPECT_FALSE(Doc().ApplyProperty(camera, PROPERTY_CAMERA_FILE, "Broken.bc", strMine + "Broken.bc"));
+        EXPECT_STREQ(Movie().FindCamera(camera.strName.c_str())->BoneFile, "Ride.bc");
+        EXPECT_TRUE(Movie().FindCamera(camera.strName.c_str())->HasBoneCamera());
+
         const CString strMap = GetStartFolder() + "\\Data\\Map\\Old\\Greyford.twmap";
         EXPECT_FALSE(Doc().ApplyProperty({}, PROPERTY_MAP_FILE, "Greyford.twmap", strMap));
     });
-    EXPECT_EQ(program.Boxes().size(), 4u);
+    EXPECT_EQ(program.Boxes().size(), 5u);
 
     // whose sound is missing, is told once
     program.Run([] { Movie().FindWave(Doc().CreateEntity(ENTITY_WAVE).strName.c_str())->WaveFile = "gone.wav"; });
