@@ -404,6 +404,8 @@ bool CTWRealtimeMovieToolDoc::ApplyModelFile(CRMObject& object, UINT nID, const 
         name = strValue.c_str();
         folder = strFolder.c_str();
         object.Recreate();
+        for (const auto& [strFace, pFace] : object.Faces)
+            pFace->UpdateBlendStep();
         if (nSlot >= 0)
             bSkin ? m_pKernel->ReleaseSkin(nSlot) : m_pKernel->ReleaseAni(nSlot);
     }

@@ -384,6 +384,21 @@ TEST_F(MovieEdits, APointsTimeIsItsOwn)
     });
 }
 
+TEST_F(MovieEdits, FacesAreAsStrongAsTheNewAnimationsAllow)
+{
+    m_pProgram->Run([] {
+        const MovieEntity actor = AddSoldier();
+        const MovieEntity face = Doc().CreateEntity(ENTITY_FACE, actor.strName);
+        const CRMObject& object = *Movie().FindObject(actor.strName.c_str());
+        Doc().ApplyProperty(face, PROPERTY_FACE_ANIMATION, "1");
+        const int nBefore = object.GetAniFrameCount(1);
+        const CString strHorse = GetStartFolder() + "\\Data\\char\\Horse\\Horse.ta";
+        EXPECT_TRUE(Doc().ApplyProperty(actor, PROPERTY_ANIMATION, "Horse.ta", strHorse));
+        EXPECT_NE(object.GetAniFrameCount(1), nBefore);
+        EXPECT_EQ(object.FindFace(face.strName.c_str())->fMaxWeight, float(object.GetAniFrameCount(1) - 1));
+    });
+}
+
 TEST_F(MovieEdits, FilesThatCannotBeLoadedAreRefused)
 {
     GuiProgram& program = *m_pProgram;
