@@ -80,7 +80,8 @@ PropSkinInfo* CTWEasyPropManagerDoc::FindBroken(const PropSkinInfo& skin)
 
 PropSkinInfo* CTWEasyPropManagerDoc::FindByBufferIndex(int nBufferIndex) const
 {
-    const auto skin = std::find_if(m_Skins.begin(), m_Skins.end(), [=](const auto& p) { return p->nBufferIndex == nBufferIndex; });
+    const auto skin =
+        std::find_if(m_Skins.begin(), m_Skins.end(), [=](const auto& p) { return p->bRegistered && p->nBufferIndex == nBufferIndex; });
     return nBufferIndex == -1 || skin == m_Skins.end() ? nullptr : skin->get();
 }
 
@@ -341,8 +342,7 @@ bool CTWEasyPropManagerDoc::SaveModified()
     if (m_bListModified) {
         const int nAnswer = AfxMessageBox("Skinlist가 변경되었습니다. 저장하시겠습니까?", MB_YESNOCANCEL | MB_ICONQUESTION);
         if (nAnswer == IDCANCEL || (nAnswer == IDYES && !SaveSkinList()))
-            return false;
-        m_bListModified = false;
+            return false;   // after a no it stays changed: the tool may go on with it
     }
     return CDocument::SaveModified();
 }

@@ -150,7 +150,7 @@ void CTWPropInfoFormView::Store(PropSkinInfo& skin)
     skin.Read(line);
     m_bChanged = false;
     doc.ReleaseBufferIndex(nBefore);
-    if (skin.nBufferIndex != -1)
+    if (skin.bRegistered && skin.nBufferIndex != -1)   // its group may have gone while it was shown
         doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName);
     doc.SetListModified();
     doc.SelectSkin(m_nSkin);

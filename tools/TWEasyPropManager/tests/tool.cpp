@@ -582,3 +582,35 @@ TEST_F(PropTool, ModelsAreMeasuredAsTheyAreNow)
         },
         change, open);
 }
+
+TEST_F(PropTool, AListThatWasNotSavedIsOfferedAgain)
+{
+    GuiProgram& program = *m_pProgram;
+    const CString strQuestion = "Skinlist가 변경되었습니다. 저장하시겠습니까?";
+    program.Run([] { CTWEasyPropManagerDoc::Get()->SetListModified(); });
+    for (int i = 0; i < 2; ++i) {
+        program.Answer(IDNO);
+        program.Answer(IDCANCEL);   // the program goes on
+        program.Run([] { AfxGetMainWnd()->PostMessage(WM_CLOSE); });
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 2u);
+        EXPECT_EQ(boxes[0], strQuestion);
+    }
+}
+
+TEST_F(PropTool, ASkinThatLeftItsGroupKeepsNoNumber)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY));
+    ClickRow("Fence.skin");
+    program.Run([=] {
+        CTWEasyPropManagerDoc& doc = *CTWEasyPropManagerDoc::Get();
+        PropSkinInfo& fence = *doc.FindSkin("Fence.skin");
+        const int nNumber = fence.nBufferIndex;
+        fence.bRegistered = false;
+        doc.ReleaseBufferIndex(nNumber);
+        ClickButton(GetDlgItem(hForm, IDC_APPLY));   // the form still shows it
+        EXPECT_EQ(doc.FindFreeBufferIndex(0, 0), nNumber);
+        fence.bRegistered = true;
+    });
+}
