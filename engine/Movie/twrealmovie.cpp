@@ -74,6 +74,22 @@ void CTwRealMovie::AllocateData()
     TwTrace("-- Realtime Move Data Allocation time (%f ms)\n", TwGetTime() - fStart);
 }
 
+void CTwRealMovie::ReloadObjects(const CRMObject& changed)
+{
+    std::vector<std::pair<CRMObject*, CRMObject::Look>> objects;
+    const CTwFolder folder("Data");
+    for (const auto& [name, pObject] : m_Objects)
+        if (pObject.get() == &changed || pObject->HasAllFiles())
+            objects.emplace_back(pObject.get(), pObject->GetLook());
+    for (const auto& [pObject, look] : objects)
+        pObject->RemoveSkinNObj();
+    Kernel().FlushResources();   // what they shared is read anew
+    for (const auto& [pObject, look] : objects)
+        if (const int nResult = pObject->Recreate(look); nResult < 0)
+            ShowNoFileMessage(nResult == -1 ? pObject->SkinName : pObject->AniName);
+    SyncData();
+}
+
 void CTwRealMovie::SyncData()
 {
     TwTrace("-- Realtime Move Data Sync \n");

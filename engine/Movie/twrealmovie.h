@@ -125,6 +125,8 @@ public:
     /// Back to the state after construction.
     void Reset();
     void AllocateData();
+    /// Makes the actors anew from their files as they are now. Others than the changed one stay as they are while a file is missing.
+    void ReloadObjects(const CRMObject& changed);
     /// Attaches linked objects to their bones.
     void SyncData();
 

@@ -26,8 +26,6 @@ CRMObject::~CRMObject()
     for (const auto& [name, pLip] : Lips)
         m_Movie.ForgetRecord(pLip.get());
     RemoveSkinNObj();
-    if (m_nAni != -1)
-        Kernel().ReleaseAni(m_nAni);
 }
 
 // Tracks
@@ -160,16 +158,32 @@ int CRMObject::LoadParts()
     return 0;
 }
 
-int CRMObject::Recreate()
+CRMObject::Look CRMObject::GetLook() const
 {
-    int used[PART_COUNT];
-    std::transform(std::begin(Parts), std::end(Parts), used, [](const CRMObjectPart& part) { return part.nInUse; });
+    Look look{m_bTranslucent, {}};
+    std::transform(std::begin(Parts), std::end(Parts), look.nPartsInUse, [](const CRMObjectPart& part) { return part.nInUse; });
+    return look;
+}
+
+int CRMObject::Recreate(const Look& look)
+{
     RemoveEngineObject();
     const int nResult = CreateNewObject();
     LoadParts();
     for (int i = 0; i < PART_COUNT; ++i)
-        Parts[i].nInUse = Parts[i].nObject != -1 ? used[i] : 0;
+        Parts[i].nInUse = Parts[i].nObject != -1 ? look.nPartsInUse[i] : 0;
+    ShowBlending(look.bTranslucent, m_EventBlending);
     return nResult;
+}
+
+bool CRMObject::HasAllFiles() const
+{
+    const auto exists = [](const CRMName& folder, const std::string& name) { return name.empty() || RMFileExists(folder.c_str() + name); };
+    return exists(SkinFolder, SkinName.c_str()) && exists(AniFolder, AniName.c_str()) &&
+           std::all_of(std::begin(Parts), std::end(Parts), [&](const CRMObjectPart& part) {
+               const std::string skin = part.SkinName.c_str();
+               return exists(part.Folder, skin) && (skin.empty() || exists(part.Folder, skin.substr(0, skin.rfind('.')) + ".txt"));
+           });
 }
 
 int CRMObject::DeleteParts(int nPart)
@@ -222,6 +236,8 @@ void CRMObject::RemoveSkinNObj()
     release(m_nSkin);
     for (CRMObjectPart& part : Parts)
         release(part.nSkin);
+    if (m_nAni != -1)
+        Kernel().ReleaseAni(std::exchange(m_nAni, -1));
 }
 
 void CRMObject::SetSkinIndex(int nSkin)

@@ -71,10 +71,18 @@ public:
     /// 0: the part has no skin, or cannot be attached, which the user is told.
     int LoadPart(int nPart);
     int LoadParts();
-    int Recreate();
+    struct Look   // what the user has chosen of it
+    {
+        bool bTranslucent;
+        int nPartsInUse[PART_COUNT];
+    };
+    Look GetLook() const;
+    int Recreate() { return Recreate(GetLook()); }
+    int Recreate(const Look& look);
+    bool HasAllFiles() const;
     int DeleteParts(int nPart);
     void RemoveEngineObject();
-    /// Deletes the engine object and gives back the skins that it used.
+    /// Deletes the engine object and gives back the skins and the animations that it used.
     void RemoveSkinNObj();
     void SetSkinIndex(int nSkin);
     int GetSkinIndex() const { return m_nSkin; }

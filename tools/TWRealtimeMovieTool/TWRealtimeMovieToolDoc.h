@@ -37,7 +37,8 @@ public:
     bool RemoveEntity(const MovieEntity& entity);
     /// Names what goes with it and who refers to it, since nothing can be undone. false: it stays.
     bool AskToRemove(const MovieEntity& entity) const;
-    bool RenameEntity(const MovieEntity& entity, const CString& strName);           // false: the user was told. Empty: it keeps its name
+    /// To a name that its record holds (PropertyRow::nLongest). false: the user was told. Empty: it keeps its name.
+    bool RenameEntity(const MovieEntity& entity, const CString& strName);
     std::vector<CString> GetNames(int nKind, const CString& strOwner = {}) const;   // of tracks and keys: their owner's
     std::vector<MovieEntity> GetInsertable(int nKind) const;                        // those without a time yet; of waves, all
     /// In all panes. What the mouse takes in the 3D view gets a box there.
@@ -135,7 +136,10 @@ private:
     bool ApplyPackageItem(const MovieEntity& package, UINT nID, const CString& strValue);
     bool ApplyObjectPart(CRMObject& object, UINT nID, const CString& strValue, const CString& strPath);
     bool ApplyModelFile(CRMObject& object, UINT nID, const CString& strValue, const CString& strPath);
-    static bool CheckFolder(const CString& strPath, UINT nID);   // false: the user was told
+    void ReloadActors(const CRMObject& changed);
+    // false: the user was told
+    static bool CheckFolder(const CString& strPath, UINT nID);
+    static bool CheckLength(const CString& strName, int nLongest);   // in bytes; 0: any
     void SetFolder(const MovieEntity& entity, UINT nID, const CString& strPath);
     void OnFieldApplied(const MovieEntity& entity, UINT nID, const CString& strValue, RM_COMMAND_PARAM& param);
 

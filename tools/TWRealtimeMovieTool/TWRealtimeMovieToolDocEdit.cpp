@@ -278,11 +278,8 @@ bool CTWRealtimeMovieToolDoc::RenameEntity(const MovieEntity& entity, const CStr
         SelectEntity({ENTITY_CAMERA_KEY, m_Selection.strName, "", entity.nKey});
         return bRenamed;
     }
-    const bool bShort = entity.nKind == ENTITY_AREA || entity.nKind == ENTITY_LIGHT || entity.nKind == ENTITY_POINT_LIGHT;
-    char szName[NAME_SIZE];
-    CopyText(szName, bShort ? CRMLight::NAME_SIZE : NAME_SIZE, strName.c_str());
     MovieEntity renamed = entity;
-    renamed.strName = szName;
+    renamed.strName = strName;
     if (renamed.strName.empty() || renamed.strName == entity.strName)
         return true;
     const bool bDivider = (renamed.strName + ':').find("::") != CString::npos;   // also with what follows the name

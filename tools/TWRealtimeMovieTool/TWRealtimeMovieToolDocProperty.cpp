@@ -2,6 +2,7 @@
 #include "MainFrm.h"
 #include "PropertyPage.h"
 #include "TWRealtimeMovieToolDoc.h"
+#include "twani.h"
 #include "twfolder.h"
 #include <algorithm>
 #include <cstdlib>
@@ -95,7 +96,7 @@ static int ToWhole(UINT nID, const CString& strValue)
 /// A movie names its files by where they lie in the data folder, and its map by its name alone.
 bool CTWRealtimeMovieToolDoc::CheckFolder(const CString& strPath, UINT nID)
 {
-    constexpr size_t nLongest = sizeof(CRMName) - 1;
+    constexpr size_t nLongest = LONGEST_RECORD_NAME;
     const bool bMap = nID == PROPERTY_MAP_FILE;
     const CString strData = GetStartFolder() + (bMap ? "\\Data\\Map\\" : "\\Data\\");
     const bool bInside =
@@ -106,6 +107,19 @@ bool CTWRealtimeMovieToolDoc::CheckFolder(const CString& strPath, UINT nID)
     const CString strHelp = bInside ? "Its name, and that of its folder, may have " + std::to_string(nLongest) + " letters each."
                                     : "Copy it into its folder first:\n" + strData;
     AfxMessageBox((strPath + "\nThe movie would not find this file again. " + strHelp).c_str(), MB_ICONWARNING);
+    CMainFrame::Get()->m_Property.Refresh();
+    return false;
+}
+
+/// The movie would cut what is longer, and no longer find what it names.
+bool CTWRealtimeMovieToolDoc::CheckLength(const CString& strName, int nLongest)
+{
+    if (!nLongest || int(strName.size()) <= nLongest)
+        return true;
+    AfxMessageBox(("'" + strName + "'\nA movie holds names of " + std::to_string(nLongest) + " letters, or " +
+                   std::to_string(nLongest / 2) + " Korean ones.")
+                      .c_str(),
+                  MB_ICONWARNING);
     CMainFrame::Get()->m_Property.Refresh();
     return false;
 }
@@ -146,7 +160,10 @@ static bool IsCameraFile(const CRMCamera& camera, const CString& strFile, const 
 
 bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID, const CString& strValue, const CString& strPath)
 {
-    if (!CheckFolder(strPath, nID))
+    const std::vector<PropertyRow> rows = MakePropertyPage(*this, entity);
+    const auto row = std::find_if(rows.begin(), rows.end(), [=](const PropertyRow& r) { return r.nKind != ITEM_CATEGORY && r.nID == nID; });
+    const int nLongest = row == rows.end() ? 0 : row->nLongest;
+    if (!CheckFolder(strPath, nID) || !CheckLength(strValue, nLongest))
         return false;
     if (entity.nKind == ENTITY_SETTINGS)
         return ApplySetting(nID, strValue, strPath);
@@ -377,6 +394,31 @@ bool CTWRealtimeMovieToolDoc::ApplyPackageItem(const MovieEntity& package, UINT 
     return true;
 }
 
+/// Whether the file can be loaded as it is now, also while an older version is shown. It lies below the current folder.
+static bool CanLoad(const CString& strFile, bool bSkin)
+{
+    if (!RMFileExists(strFile))
+        return false;
+    if (!bSkin)
+        return CTwAni().LoadFile(Kernel().GetFullName(strFile.c_str()), false) != 0;
+    const int nSkin = Kernel().LoadOwnSkin(-1, strFile.c_str());
+    Kernel().ReleaseSkin(nSkin);
+    return nSkin != -1;
+}
+
+/// All show their files as they are on the disk now, since they share them with the one that was changed.
+void CTWRealtimeMovieToolDoc::ReloadActors(const CRMObject& changed)
+{
+    CTwRealMovie& movie = *m_Bridge.GetMovie();
+    movie.ReloadObjects(changed);
+    for (const auto& [name, pObject] : movie.GetObjects())
+        for (const auto& [strFace, pFace] : pObject->Faces)
+            pFace->UpdateBlendStep();
+    ApplyObjectView();
+    if (const CString strOthers = ReportOtherFiles(); !strOthers.empty())
+        AfxMessageBox(strOthers.c_str(), MB_ICONWARNING);
+}
+
 /// What cannot be loaded leaves the actor as he is.
 bool CTWRealtimeMovieToolDoc::ApplyModelFile(CRMObject& object, UINT nID, const CString& strValue, const CString& strPath)
 {
@@ -387,7 +429,7 @@ bool CTWRealtimeMovieToolDoc::ApplyModelFile(CRMObject& object, UINT nID, const 
     {
         const CTwFolder data("Data");
         const bool bNone = strValue.empty() && !bSkin;   // he stands still
-        const bool bExists = !strValue.empty() && RMFileExists(strFile);
+        const bool bExists = !strValue.empty() && CanLoad(strFile, bSkin);
         const int nSlot = !bExists ? -1 : bSkin ? m_pKernel->ShareSkin(strFile.c_str()) : m_pKernel->LoadAni(-1, strFile.c_str(), false);
         if (!bNone && nSlot < 0) {
             TwClearAssertText();   // the next lines tell it
@@ -403,14 +445,10 @@ bool CTWRealtimeMovieToolDoc::ApplyModelFile(CRMObject& object, UINT nID, const 
         }
         name = strValue.c_str();
         folder = strFolder.c_str();
-        object.Recreate();
-        for (const auto& [strFace, pFace] : object.Faces)
-            pFace->UpdateBlendStep();
         if (nSlot >= 0)
             bSkin ? m_pKernel->ReleaseSkin(nSlot) : m_pKernel->ReleaseAni(nSlot);
     }
-    m_Bridge.GetMovie()->SyncData();
-    ApplyObjectView();
+    ReloadActors(object);
     OnMovieChanged();
     return true;
 }
@@ -431,13 +469,17 @@ bool CTWRealtimeMovieToolDoc::ApplyObjectPart(CRMObject& object, UINT nID, const
         part.SkinName = strValue.c_str();
         if (strValue.empty() || !strPath.empty())
             part.Folder = GetRelativeFolder(strPath).c_str();
-        const CTwFolder data("Data");
-        part.nInUse = object.LoadPart(nPart) && part.nObject != -1;
+        {
+            const CTwFolder data("Data");
+            part.nInUse = object.LoadPart(nPart) && part.nObject != -1;
+        }
         if (const CString strOthers = ReportOtherFiles(); !strOthers.empty()) {
             object.DeleteParts(nPart);
             part.nInUse = 0;
             AfxMessageBox(strOthers.c_str(), MB_ICONWARNING);
         }
+        if (part.nInUse)
+            ReloadActors(object);
         if (!part.nInUse)
             part.SkinName = "";
     }

@@ -43,7 +43,9 @@ public:
     template <class T>
     PropertyRow& Text(UINT nID, const CString& strCaption, const T& value)
     {
-        return Add(ITEM_TEXT, nID, strCaption, ToText(value));
+        PropertyRow& row = Add(ITEM_TEXT, nID, strCaption, ToText(value));
+        row.nLongest = LONGEST_RECORD_NAME;
+        return row;
     }
     PropertyRow& Value(UINT nID, const CString& strCaption, int nValue) { return Add(ITEM_NUMBER, nID, strCaption, ToText(nValue)); }
     PropertyRow& Value(UINT nID, const CString& strCaption, float fValue) { return Add(ITEM_FLOAT, nID, strCaption, ToText(fValue)); }
@@ -61,6 +63,7 @@ public:
                       UINT nFlags = 0)
     {
         PropertyRow& row = Add(ITEM_FILE, nID, strCaption, szValue);
+        row.nLongest = LONGEST_RECORD_NAME;
         row.szExtension = szExtension;
         row.nFlags = nFlags;
         row.strDescription = GetStartFolder() + "\\Data\\" + szFolder;
@@ -69,6 +72,7 @@ public:
     PropertyRow& Choice(UINT nID, const CString& strCaption, const CString& strValue, std::vector<CString> choices, bool bEdit = false)
     {
         PropertyRow& row = Add(ITEM_COMBO, nID, strCaption, strValue);
+        row.nLongest = LONGEST_RECORD_NAME;
         row.choices = std::move(choices);
         row.nFlags = bEdit ? ITEM_HAS_EDIT | ITEM_HAS_COMBO_BUTTON : ITEM_HAS_COMBO_BUTTON;
         return row;
@@ -161,7 +165,9 @@ void BuildAct(PageBuilder& page, const CRMAct& act)
 
 void BuildLip(PageBuilder& page, const CRMLip& lip)
 {
+    constexpr int nDivider = 2;
     BeginTrack(page, "Lip", lip, PROPERTY_LIP_NAME);
+    page.m_Rows.back().nLongest = CRMPackageItem::NAME_SIZE - 1 - nDivider - LONGEST_RECORD_NAME;   // packages name its object, too
     page.File(PROPERTY_LIP_FILE, "Ltf File", lip.LipFile, "ltf", Or(lip.Folder, MOVIES));
     page.File(PROPERTY_LIP_WAVE, "Wav File", lip.WaveName, "wav", Or(lip.Folder, MOVIES));
     page.Show(PROPERTY_LIP_START, "Event Time", lip.nStartFrame);
@@ -324,7 +330,8 @@ void BuildPackage(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc, const C
         const int nType = std::clamp<int>(item.nType, 0, std::size(choices) - 1);
         page.Value(PROPERTY_ITEM_USE + i, Number("Item", i) + " Use", item.nUsed);
         page.Choice(PROPERTY_ITEM_TYPE + i, Number("Item", i) + " Type", RM_ITEM_NAMES[nType], ToList(RM_ITEM_NAMES));
-        page.Choice(PROPERTY_ITEM_NAME + i, Number("Item", i) + " Name", item.Name.c_str(), choices[nType], nType != RM_ITEM_NONE);
+        page.Choice(PROPERTY_ITEM_NAME + i, Number("Item", i) + " Name", item.Name.c_str(), choices[nType], nType != RM_ITEM_NONE)
+            .nLongest = CRMPackageItem::NAME_SIZE - 1;
     }
 }
 
@@ -334,7 +341,7 @@ void BuildSettings(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc)
 {
     CRMInfo& info = doc.m_Bridge.GetMovie()->GetInfo();
     page.Category("Map Set", 100);
-    page.File(PROPERTY_MAP_FILE, "Map File", info.MapFile.c_str(), "twmap", MAPS);
+    page.File(PROPERTY_MAP_FILE, "Map File", info.MapFile.c_str(), "twmap", MAPS).nLongest = 0;
     page.Category("Cam Set", 104);
     page.Show(PROPERTY_FOV, "Cam Fov", doc.m_Scene.GetFieldOfView());
     page.m_Rows.back().strDescription = "Default FOV : " + std::to_string(doc.m_Scene.GetDefaultFieldOfView());
@@ -354,7 +361,7 @@ void BuildSettings(PageBuilder& page, const CTWRealtimeMovieToolDoc& doc)
 void BuildLight(PageBuilder& page, const CRMLight& light)
 {
     page.Category("Light Set", 17000);
-    page.Text(PROPERTY_LIGHT_NAME, "Light Name", light.Name.c_str());
+    page.Text(PROPERTY_LIGHT_NAME, "Light Name", light.Name.c_str()).nLongest = CRMLight::NAME_SIZE - 1;
     page.Category("Information", 17000);
     page.Show(PROPERTY_LIGHT_DIRECTION, "Light X Dir", light.Frame.m_ZVector.x);
     page.Show(PROPERTY_LIGHT_DIRECTION + 1, "Light Y Dir", light.Frame.m_ZVector.y);
@@ -365,7 +372,7 @@ void BuildArea(PageBuilder& page, const CTroopArea& area)
 {
     constexpr const char* captions[MovieArea::VALUES] = {"Type", "Direction", "Unit Count", "Action"};
     page.Category("Area Set", 16000);
-    page.Text(PROPERTY_AREA_NAME, "Area Name", area.szName);
+    page.Text(PROPERTY_AREA_NAME, "Area Name", area.szName).nLongest = int(sizeof area.szName) - 1;
     page.Category("Information", 16000);
     for (int i = 0; i < MovieArea::VALUES; ++i)
         page.Value(PROPERTY_AREA_VALUES + i, captions[i], area.nValues[i]);
@@ -427,7 +434,7 @@ std::vector<PropertyRow> MakePropertyPage(const CTWRealtimeMovieToolDoc& doc, co
         break;
     case ENTITY_POINT_LIGHT:
         page.Category("Light Set", 17000);
-        page.Text(PROPERTY_LIGHT_NAME, "Light Name", szName);
+        page.Text(PROPERTY_LIGHT_NAME, "Light Name", szName).nLongest = CRMPointLight::NAME_SIZE - 1;
         break;
     case ENTITY_AREA:
         build(doc.m_Areas.FindByName(szName), BuildArea);

@@ -118,6 +118,8 @@ enum PROPERTY_ID : UINT
     PROPERTY_ITEM_NAME = 20300,
 };
 
+constexpr int LONGEST_RECORD_NAME = sizeof(CRMName) - 1;   // bytes that most records hold
+
 /// One line of the property window.
 struct PropertyRow
 {
@@ -128,6 +130,7 @@ struct PropertyRow
     std::vector<std::string> choices;   // of combos
     UINT nFlags = 0;                    // ITEM_HAS_; 0: as the kind has them
     bool bReadOnly = false;
+    int nLongest = 0;                    // bytes that the movie holds of a text; 0: any
     const char* szExtension = nullptr;   // of files
     std::string strDescription;
 

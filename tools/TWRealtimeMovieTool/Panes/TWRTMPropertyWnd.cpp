@@ -70,6 +70,7 @@ void CTWRTMPropertyWnd::Build()
             pItem->SetFlags(row.nFlags);
         pItem->Constraints() = row.choices;
         pItem->SetReadOnly(row.bReadOnly);
+        pItem->LimitText(row.nLongest);
     }
 }
 

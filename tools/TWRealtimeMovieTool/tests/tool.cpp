@@ -6,6 +6,7 @@
 #include "wholesaves.h"
 
 #include <algorithm>
+#include <array>
 
 /// What a user does with mouse and keys, from the first actor to the saved movie.
 TEST_F(MovieTool, ASceneIsMadeByMouseAndKeys)
@@ -658,6 +659,8 @@ TEST_F(MovieTool, WhatAnActorHoldsTakesThePlaceOfWhatHeHeld)
         Doc().ApplyProperty(guard, PROPERTY_LINKED_OBJECT, axe.strName);
         EXPECT_EQ(getCarrier(spear), -1);
         EXPECT_EQ(getCarrier(axe), nGuard);
+        Doc().ApplyProperty(spear, PROPERTY_SKIN, "Spear.skin", strFolder + "Spear.skin");   // makes all anew
+        EXPECT_EQ(getCarrier(axe), Movie().FindObject(guard.strName.c_str())->GetHandle());
         Doc().ApplyProperty(guard, PROPERTY_LINK_BONE, "");
         EXPECT_EQ(getCarrier(axe), -1);
     });
@@ -774,4 +777,87 @@ TEST_F(MovieTool, AMapTellsWhichOfItsFilesTheActorsKeepAway)
         chooseMap();
     });
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
+TEST_F(MovieTool, AFileThatIsChosenAgainShowsAsItIsNowOnAllActors)
+{
+    std::filesystem::remove(Linux("data/char"));
+    std::filesystem::copy(RUN_DIR "/data/char", Linux("data/char"), std::filesystem::copy_options::recursive);
+    Stop();
+    Start();
+    const CString strModels = GetPath("data\\char\\");
+    const auto choose = [&](const char* szActor, UINT nID, const char* szFile) {
+        const CString strPath = strModels + szFile;
+        return m_pProgram->Run([&] { return Doc().ApplyProperty({ENTITY_OBJECT, szActor}, nID, TwGetFileName(szFile), strPath); });
+    };
+    const auto replace = [&](const char* szOld, const char* szNew) { WriteBytes(strModels + szOld, ReadBytes(strModels + szNew)); };
+    const auto getLook = [&](const char* szActor) {
+        return m_pProgram->Run([&] {
+            const auto countTriangles = [](int nObject) {
+                const CTwObject* pObject = Kernel().GetObject(nObject);
+                return pObject ? pObject->GetMesh()->GetPrimitiveCount() : 0;
+            };
+            const CRMObject& actor = *Movie().FindObject(szActor);
+            return std::array{countTriangles(actor.GetHandle()), actor.GetAniCount(), countTriangles(actor.Parts[0].nObject)};
+        });
+    };
+    const char *szFirst = "NewObject000", *szSecond = "NewObject001";
+    for (const char* szActor : {szFirst, szSecond}) {
+        m_pProgram->Run([] { Doc().CreateEntity(ENTITY_OBJECT); });
+        EXPECT_TRUE(choose(szActor, PROPERTY_SKIN, szActor == szFirst ? "Soldier\\Spearman1.skin" : "Soldier\\Spearman2.skin"));
+        EXPECT_TRUE(choose(szActor, PROPERTY_ANIMATION, "Soldier\\Soldier.ta"));
+        EXPECT_TRUE(choose(szActor, PROPERTY_PART, "Warden\\Cape.skin"));
+    }
+    const std::array old = getLook(szSecond);
+    EXPECT_GT(old[2], 0);
+
+    replace("Soldier\\Spearman.tm", "Soldier\\Archer.tm");
+    EXPECT_TRUE(choose(szFirst, PROPERTY_SKIN, "Soldier\\Spearman1.skin"));
+    EXPECT_NE(getLook(szSecond)[0], old[0]);
+    replace("Soldier\\Soldier.ta", "Warden\\Warden.ta");
+    EXPECT_TRUE(choose(szFirst, PROPERTY_ANIMATION, "Soldier\\Soldier.ta"));
+    EXPECT_NE(getLook(szSecond)[1], old[1]);
+    EXPECT_EQ(getLook(szSecond)[2], old[2]);
+    replace("Warden\\Cape.tm", "Soldier\\Spearman.tm");
+    EXPECT_TRUE(choose(szFirst, PROPERTY_PART, "Warden\\Cape.skin"));
+    EXPECT_NE(getLook(szSecond)[2], old[2]);
+    EXPECT_EQ(getLook(szFirst), getLook(szSecond));
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+
+    const std::array now = getLook(szFirst);
+    WriteBytes(strModels + "Soldier\\Soldier.ta", "damaged");
+    EXPECT_FALSE(choose(szFirst, PROPERTY_ANIMATION, "Soldier\\Soldier.ta"));
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_EQ(getLook(szFirst), now);
+    EXPECT_EQ(getLook(szSecond), now);
+}
+
+TEST_F(MovieTool, NamesThatTheMovieWouldCutAreRefused)
+{
+    m_pProgram->Run([] {
+        const MovieEntity actor = Doc().CreateEntity(ENTITY_OBJECT);
+        const std::tuple<MovieEntity, UINT, size_t> names[] = {
+            {Doc().CreateEntity(ENTITY_ACT, actor.strName), PROPERTY_ACT_NAME, 63},
+            {Doc().CreateEntity(ENTITY_LIP, actor.strName), PROPERTY_LIP_NAME, 62},
+            {Doc().CreateEntity(ENTITY_WAVE), PROPERTY_WAVE_NAME, 63},
+            {Doc().CreateEntity(ENTITY_CAMERA), PROPERTY_CAMERA_NAME, 63},
+            {Doc().CreateEntity(ENTITY_EFFECT), PROPERTY_EFFECT_NAME, 63},
+            {Doc().CreateEntity(ENTITY_PACKAGE), PROPERTY_PACKAGE_NAME, 63},
+            {Doc().CreateEntity(ENTITY_LIGHT), PROPERTY_LIGHT_NAME, 31},
+            {Doc().CreateEntity(ENTITY_POINT_LIGHT), PROPERTY_LIGHT_NAME, 31},
+            {actor, PROPERTY_OBJECT_NAME, 63},
+        };
+        for (const auto& [entity, nID, nLongest] : names) {
+            EXPECT_FALSE(Doc().ApplyProperty(entity, nID, CString(nLongest + 1, 'n'))) << nID;
+            EXPECT_TRUE(Doc().ApplyProperty(entity, nID, CString(nLongest, 'n'))) << nID;
+            EXPECT_EQ(Doc().GetNames(entity.nKind, entity.strOwner), std::vector<CString>{CString(nLongest, 'n')});
+        }
+    });
+    EXPECT_EQ(m_pProgram->Boxes().size(), 9u);
+
+    // a file whose name is typed
+    EXPECT_FALSE(m_pProgram->Run([] {
+        return Doc().ApplyProperty({ENTITY_WAVE, CString(63, 'n')}, PROPERTY_WAVE_FILE, CString(64, 'n'));
+    }));
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
 }
