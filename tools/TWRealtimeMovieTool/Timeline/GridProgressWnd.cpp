@@ -77,11 +77,18 @@ CGridProgressWnd::Place CGridProgressWnd::GetSelected() const
     return bSeen || GetDoc().IsPlaying() ? m_Selected : Place();
 }
 
-const TIMELINE_SIGNAL* CGridProgressWnd::GetSelectedSignal() const
+const TIMELINE_SIGNAL* CGridProgressWnd::GetSignal(const Place& place) const
 {
-    const Place place = GetSelected();
     return place.nFrame == -1 ? nullptr
                               : GetDoc().m_Pages.GetSignal(place.nFrame / FRAMES_PER_SECOND, place.nFrame % FRAMES_PER_SECOND, place.nRow);
+}
+
+CGridProgressWnd::Place CGridProgressWnd::FindPlace(const CRMRecord* pRecord, const Place& place) const
+{
+    for (int nRow = 0; pRecord && nRow < CTimelinePage::ROWS; ++nRow)
+        if (const TIMELINE_SIGNAL* pSignal = GetSignal({place.nFrame, nRow}); pSignal && pSignal->pTarget == pRecord)
+            return {place.nFrame, nRow};
+    return place;
 }
 
 void CGridProgressWnd::OnPageTurned(int nOldFrame, int nNewFrame)
@@ -227,8 +234,10 @@ void CGridProgressWnd::DragSignal(POINT start)
     const Place to = {from.nFrame - from.nFrame % FRAMES_PER_SECOND + int(cell.x), int(cell.y)};   // on its page, whatever plays by now
     if (!bReleased || !bMoved || cell.x == -1 || to == from)
         return;
+    const TIMELINE_SIGNAL* pSignal = GetSignal(from);
+    const CRMRecord* pRecord = pSignal ? pSignal->pTarget : nullptr;
     if (GetDoc().MoveSignal(from.nFrame, from.nRow, to.nFrame, to.nRow))
-        m_Selected = to;
+        m_Selected = FindPlace(pRecord, to);
     Invalidate(false);
 }
 
@@ -282,6 +291,8 @@ void CGridProgressWnd::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 bool CGridProgressWnd::AddEvent(const MovieEntity& entity, const Place& place)
 {
     const bool bPlaced = place.nFrame != -1 && GetDoc().PlaceEntity(entity, place.nFrame, place.nRow);
+    if (bPlaced && place == m_Selected)
+        m_Selected = FindPlace(CTWRTMEngineBridge::GetRecord(entity), place);
     Invalidate(false);
     return bPlaced;
 }

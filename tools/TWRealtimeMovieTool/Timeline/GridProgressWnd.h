@@ -53,7 +53,10 @@ private:
     };
     Place GetPlace(POINT cell) const;   // on the page that is seen now
     Place GetSelected() const;          // none while the user can't know of it
-    const TIMELINE_SIGNAL* GetSelectedSignal() const;
+    const TIMELINE_SIGNAL* GetSignal(const Place& place) const;
+    const TIMELINE_SIGNAL* GetSelectedSignal() const { return GetSignal(GetSelected()); }
+    /// Where the record stands that was put there: another one may have its row.
+    Place FindPlace(const CRMRecord* pRecord, const Place& place) const;
     bool AddEvent(const MovieEntity& entity, const Place& place);   // false: no place, or there is no such record
     CTWRealtimeMovieToolDoc& GetDoc() const;
     void DrawCells(CDC& dc, RECT client) const;

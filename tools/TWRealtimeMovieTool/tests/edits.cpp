@@ -384,6 +384,33 @@ TEST_F(MovieEdits, APointsTimeIsItsOwn)
     });
 }
 
+TEST_F(MovieEdits, AnEventThatIsDroppedOnAnotherStaysSelected)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hFrames = program.Run([] { return Frames().m_hWnd; });
+    program.Run([] {
+        AddEvent(RM_EVENT_NONE, 5);
+        AddEvent(RM_EVENT_NONE, 12);
+    });
+    const POINT from = Cell(5, 0), to = Cell(12, 0);
+    program.Click(hFrames, from.x, from.y);
+    program.Press(hFrames, from.x, from.y);
+    program.Move(hFrames, to.x, to.y, MK_LBUTTON);
+    program.Release(hFrames, to.x, to.y);
+    const auto getFrame = [&](const char* szEffect) { return program.Run([=] { return Movie().FindEffect(szEffect)->nStartFrame; }); };
+    EXPECT_EQ(getFrame("NewEffect000"), 12);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(getFrame("NewEffect000"), -1);
+    EXPECT_EQ(getFrame("NewEffect001"), 12);
+
+    // and one that is made there
+    program.Click(hFrames, to.x, to.y);
+    program.Key('E');
+    program.Key(VK_DELETE);
+    EXPECT_EQ(getFrame("NewEffect002"), -1);
+    EXPECT_EQ(getFrame("NewEffect001"), 12);
+}
+
 TEST_F(MovieEdits, FacesAreAsStrongAsTheNewAnimationsAllow)
 {
     m_pProgram->Run([] {
