@@ -41,10 +41,10 @@ static void ExchangeWhole(CDataExchange* pDX, int nID, T& value, const char* szM
 template <class T>
 static void ExchangeReal(CDataExchange* pDX, int nID, T& value, int nDigits)
 {
+    char szShown[64];
+    snprintf(szShown, sizeof(szShown), "%.*g", nDigits, double(value));
     if (!pDX->m_bSaveAndValidate) {
-        char sz[64];
-        snprintf(sz, sizeof(sz), "%.*g", nDigits, double(value));
-        ::SetWindowTextA(pDX->GetControl(nID), sz);
+        ::SetWindowTextA(pDX->GetControl(nID), szShown);
         return;
     }
     const CString strText = ::GetWindowText(pDX->GetControl(nID));
@@ -54,7 +54,8 @@ static void ExchangeReal(CDataExchange* pDX, int nID, T& value, int nDigits)
     if (pEnd == strText.c_str() || !IsBlank(pEnd) || !bFinite || fValue > std::numeric_limits<T>::max() ||
         fValue < std::numeric_limits<T>::lowest())
         pDX->Fail(nID, "Enter a number.");
-    value = static_cast<T>(fValue);
+    if (strText != szShown)   // the number may have more digits than the text
+        value = static_cast<T>(fValue);
 }
 
 void DDX_Text(CDataExchange* pDX, int nID, CString& strValue)

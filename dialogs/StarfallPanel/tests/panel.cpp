@@ -15,7 +15,8 @@ TEST(StarfallPanel, WritesBytesAsWholeNumbersAndNoForeignWord)
 {
     GuiProgram program;
     const HWND hDialog = program.Top("Meteor Attribute Dialog");
-    std::string old(136, '\0');
+    const std::string speed = "\x3d\xfc\xd6\xde";   // 0.1234567, of which the field shows six digits
+    std::string old = speed + std::string(132, '\0');
     old[35] = 1;       // a word that no field shows
     old[36 + 3] = 9;   // MinOnceNum
     const CString strFile = program.GetFolder() + "\\old.mete";
@@ -34,7 +35,7 @@ TEST(StarfallPanel, WritesBytesAsWholeNumbersAndNoForeignWord)
     EXPECT_EQ(ReadBytes(program.GetFolder() + "\\Meteor.mete"), "");
     save("7");
     program.WaitForEnd();
-    std::string expected(136, '\0');
+    std::string expected = speed + std::string(132, '\0');
     expected[36 + 3] = 9;
     expected[40 + 3] = 7;
     EXPECT_EQ(ReadBytes(program.GetFolder() + "\\Meteor.mete"), expected);
