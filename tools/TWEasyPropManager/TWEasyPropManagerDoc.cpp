@@ -327,18 +327,19 @@ bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
     return true;
 }
 
-/// Values that were typed into a cell or the form but not applied are not in the list yet.
-static void FinishEdits(const CTWEasyPropManagerDoc& doc)
+/// Values that were typed into a cell or the form but not applied are not in the list yet. false: one is refused.
+static bool FinishEdits(const CTWEasyPropManagerDoc& doc)
 {
     if (auto* pList = doc.FindView<CTWPropInfoListView>())
         pList->StoreOpenCell();
-    if (auto* pForm = doc.FindView<CTWPropInfoFormView>())
-        pForm->OfferChanges();
+    auto* pForm = doc.FindView<CTWPropInfoFormView>();
+    return !pForm || pForm->OfferChanges();
 }
 
 bool CTWEasyPropManagerDoc::SaveModified()
 {
-    FinishEdits(*this);
+    if (!FinishEdits(*this))
+        return false;
     if (m_bListModified) {
         const int nAnswer = AfxMessageBox("Skinlist가 변경되었습니다. 저장하시겠습니까?", MB_YESNOCANCEL | MB_ICONQUESTION);
         if (nAnswer == IDCANCEL || (nAnswer == IDYES && !SaveSkinList()))
@@ -395,7 +396,8 @@ void CTWEasyPropManagerDoc::WriteReport(const char* szFile, const CString& strTe
 
 bool CTWEasyPropManagerDoc::SaveSkinList()
 {
-    FinishEdits(*this);
+    if (!FinishEdits(*this))
+        return false;
     CFileDialog dialog(false, "*.txt", m_strSkinList.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, LIST_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Skinlist";
     dialog.m_strInitialDir = m_strWorkPath;
@@ -441,7 +443,8 @@ void CTWEasyPropManagerDoc::SaveSkinListBinary()
 
 void CTWEasyPropManagerDoc::OnLinkBrSkin()
 {
-    FinishEdits(*this);
+    if (!FinishEdits(*this))
+        return;
     CString strLinks;
     for (const auto& pSkin : m_Skins) {
         if (pSkin->strSkinName.find("_BR.") != CString::npos) {

@@ -69,13 +69,18 @@ bool CTWPropInfoFormView::OnCommand(WPARAM wParam, LPARAM lParam)
     return CFormView::OnCommand(wParam, lParam);
 }
 
-void CTWPropInfoFormView::OfferChanges()
+bool CTWPropInfoFormView::OfferChanges()
 {
     if (!std::exchange(m_bChanged, false))
-        return;
+        return true;
     const CString strQuestion = "'" + GetSkin()->strSkinName + "'의 변경된 값을 적용하시겠습니까?";
-    if (AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES)
-        OnApply();
+    if (AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES)
+        return true;
+    m_bChanged = !ReadFields();
+    if (m_bChanged)
+        return false;
+    Store(*GetSkin());
+    return true;
 }
 
 void CTWPropInfoFormView::DoDataExchange(CDataExchange* pDX)

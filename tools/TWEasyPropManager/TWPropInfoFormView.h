@@ -15,7 +15,8 @@ public:
     void Refresh();
     bool OnCommand(WPARAM wParam, LPARAM lParam) override;
     /// Asks about values that were typed and not applied, before the form shows others or the list is saved.
-    void OfferChanges();
+    /// false: they were to be applied, but one is refused and waits in its field.
+    bool OfferChanges();
 
 private:
     void DoDataExchange(CDataExchange* pDX) override;

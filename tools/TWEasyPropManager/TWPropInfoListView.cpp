@@ -90,7 +90,10 @@ LRESULT CTWPropInfoListView::OnCellEdited(WPARAM nCell, LPARAM szText)
     if (nColumn < COLUMN_FIRST_VALUE) {
         AfxMessageBox("적용되지 말아야 할 컬럼이 변경되려 합니다.\r\n변경하는 값은 무시됩니다.");
     } else if (pSkin) {
-        doc.FindView<CTWPropInfoFormView>()->OfferChanges();   // it shows its skin again
+        if (!doc.FindView<CTWPropInfoFormView>()->OfferChanges()) {   // it shows its skin again
+            ShowValues();
+            return 0;
+        }
         int& nValue = pSkin->*VALUE_COLUMNS[nColumn - COLUMN_FIRST_VALUE].pValue;
         const auto* szNew = reinterpret_cast<const char*>(szText);
         const char* szEnd = szNew + strlen(szNew);

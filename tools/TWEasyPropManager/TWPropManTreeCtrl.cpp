@@ -12,10 +12,10 @@ const MsgMap& CTWPropManTreeCtrl::Map()
 {
     using Tree = CTWPropManTreeCtrl;
     static const MsgMap map{CTreeCtrl::Map,
-                            {ReflectNotify<&Tree::OnSelChanged>(TVN_SELCHANGED), ReflectNotify<&Tree::OnBeginDrag>(TVN_BEGINDRAG),
-                             Wm<WM_CONTEXTMENU, &Tree::OnContextMenu>(), Command<&Tree::OnAddGroup>(ID_ADD_GROUP),
-                             Command<&Tree::OnRenameGroup>(ID_RENAME_GROUP), Command<&Tree::OnDeleteGroup>(ID_DELETE_GROUP),
-                             Command<&Tree::OnRegisterSkins>(ID_REGISTER_SKINS)}};
+                            {ReflectNotify<&Tree::OnSelChanging>(TVN_SELCHANGING), ReflectNotify<&Tree::OnSelChanged>(TVN_SELCHANGED),
+                             ReflectNotify<&Tree::OnBeginDrag>(TVN_BEGINDRAG), Wm<WM_CONTEXTMENU, &Tree::OnContextMenu>(),
+                             Command<&Tree::OnAddGroup>(ID_ADD_GROUP), Command<&Tree::OnRenameGroup>(ID_RENAME_GROUP),
+                             Command<&Tree::OnDeleteGroup>(ID_DELETE_GROUP), Command<&Tree::OnRegisterSkins>(ID_REGISTER_SKINS)}};
     return map;
 }
 
@@ -175,6 +175,14 @@ void CTWPropManTreeCtrl::OnTreeChanged()
 
 // The user
 
+/// The form keeps its skin while it holds a value that is refused.
+void CTWPropManTreeCtrl::OnSelChanging(NMHDR* pHeader, LRESULT* pResult)
+{
+    const HTREEITEM hItem = reinterpret_cast<const NMTREEVIEW*>(pHeader)->itemNew.hItem;
+    if (!m_bFilling && hItem && !IsGroup(hItem))
+        *pResult = !GetDoc().FindView<CTWPropInfoFormView>()->OfferChanges();
+}
+
 void CTWPropManTreeCtrl::OnSelChanged(NMHDR*, LRESULT*)
 {
     const HTREEITEM hItem = GetSelectedItem();
@@ -182,7 +190,6 @@ void CTWPropManTreeCtrl::OnSelChanged(NMHDR*, LRESULT*)
         return;
     const int nSkin = int(GetItemData(hItem));
     const HTREEITEM hGroup = GetParentItem(hItem);
-    GetDoc().FindView<CTWPropInfoFormView>()->OfferChanges();
     GetDoc().SelectSkin(nSkin);   // the model decides about the grid
     GetDoc().FindView<CTWPropInfoFormView>()->ShowSkin(nSkin, hGroup ? GetItemText(hGroup) : "");
 }

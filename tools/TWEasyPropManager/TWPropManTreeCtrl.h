@@ -35,6 +35,7 @@ private:
     friend class CPropTreeDropTarget;
     static constexpr LPARAM GROUP = -1;   // item data; of a skin it is the index of its record
 
+    void OnSelChanging(NMHDR* pHeader, LRESULT* pResult);
     void OnSelChanged(NMHDR*, LRESULT*);
     void OnBeginDrag(NMHDR* pHeader, LRESULT*);
     void OnContextMenu(CWnd* pWnd, POINT point);

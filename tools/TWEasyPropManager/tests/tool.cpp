@@ -614,3 +614,29 @@ TEST_F(PropTool, ASkinThatLeftItsGroupKeepsNoNumber)
         fence.bRegistered = true;
     });
 }
+
+TEST_F(PropTool, AValueThatIsRefusedStaysInItsField)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickRow("Crate.skin");
+    const HWND hForm = GetParent(program.Child(program.Main(), IDC_APPLY)), hMain = program.Main();
+    const std::vector<CString> refused = {"'Crate.skin'의 변경된 값을 적용하시겠습니까?", "Enter a whole number."};
+    program.Run([=] {
+        CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false);
+        SetWindowTextA(GetDlgItem(hForm, IDC_SHADOW_TYPE), "2x");
+    });
+    const std::function<void()> ways[] = {
+        [&] { ClickRow("Tent.skin"); },
+        [&] { program.Command(ID_SAVE_SKIN_LIST); },
+        [&] { program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); }); },
+    };
+    for (const auto& leave : ways) {
+        program.Answer(IDYES);
+        leave();
+        EXPECT_EQ(program.Boxes(), refused);
+        ASSERT_TRUE(program.Run([=] { return IsWindow(hMain); }));
+        EXPECT_EQ(program.Text(GetDlgItem(hForm, IDC_SHADOW_TYPE)), "2x");
+    }
+    program.Answer(IDNO);   // given up
+    ClickRow("Tent.skin");
+}
