@@ -259,6 +259,8 @@ bool CTWEasyPropManagerDoc::OnNewDocument()
         return false;
     if (m_strWorkPath.empty())
         OnPathSet();
+    m_Preview.ShowProp(m_Preview.GetProp());
+    RedrawPreview();
     return true;
 }
 

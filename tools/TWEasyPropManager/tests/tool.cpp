@@ -640,3 +640,28 @@ TEST_F(PropTool, AValueThatIsRefusedStaysInItsField)
     program.Answer(IDNO);   // given up
     ClickRow("Tent.skin");
 }
+
+TEST_F(PropTool, ANewFileLeavesTheModelInView)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickRow("Tent.skin");
+    ShowPage(1);
+    program.Command(ID_CAMERA_INSIGHT);
+    const HWND hView = program.Run([] { return CTWEasyPropManagerDoc::Get()->FindView<CTWAttrEditView>()->m_hWnd; });
+    const auto look = [&] {
+        std::vector<COLORREF> colors;
+        for (int i = 1; i < 8; ++i)
+            colors.push_back(program.Run([=] {
+                RECT client;
+                GetClientRect(hView, &client);
+                return CDC(hView).GetPixel(client.right / 2 + 9 * i, client.bottom / 2 + 7 * i);
+            }));
+        return colors;
+    };
+    const std::vector<COLORREF> before = look();
+    program.Answer(IDNO);
+    program.Command(ID_FILE_NEW);
+    program.Run([=] { InvalidateRect(hView, nullptr, false); });
+    EXPECT_EQ(look(), before);
+    program.Boxes();
+}
