@@ -339,11 +339,11 @@ bool CMainFrame::LoadAnimation(const char* szPath)
 
 bool CMainFrame::LoadSimul(const char* szPath)
 {
-    if (!Bridge().AttachSimul(szPath, m_PropertyPane.GetPower()))
-        return Report(szPath, "simul 로딩 실패");
-    if (!Bridge().IsModelShown())
-        RefreshModelPanes();   // which have nothing to say about the object in its place
-    return true;
+    const bool bShown = Bridge().IsModelShown();
+    const bool bAttached = Bridge().AttachSimul(szPath, m_PropertyPane.GetPower());
+    if (Bridge().IsModelShown() != bShown)
+        RefreshModelPanes();   // which have nothing to say about an object in its place
+    return bAttached || Report(szPath, "simul 로딩 실패");
 }
 
 void CMainFrame::RefreshModelPanes()

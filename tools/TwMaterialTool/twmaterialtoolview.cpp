@@ -118,8 +118,9 @@ bool CTwMaterialToolView::RenderStep()
 {
     if (!m_bActive && !m_bRenderOnce)
         return false;
+    const bool bPlaying = Bridge().IsPlaying();
     Bridge().AdvanceAnimation();
-    if (Bridge().IsPlaying())
+    if (bPlaying)   // also when this was its end
         CMainFrame::Get()->UpdateFrameInfo();
     if (!m_Timer.IsFrameLate() || m_bRenderOnce)
         Bridge().Render();

@@ -307,6 +307,7 @@ TEST_F(Models, PlayAndMergeAnimations)
     EXPECT_EQ(program.Text(hAni), "Cur Ani: 2/" + std::to_string(nAnimations));
     program.Command(ID_PLAY);
     EXPECT_TRUE(program.WaitFor([] { return !Bridge().IsPlaying() && Bridge().GetCurrentFrame() == 0; }));   // once, to its end
+    EXPECT_EQ(program.Text(hFrame), "Cur Frame: 1/" + std::to_string(program.Run([] { return Bridge().GetAnimationLength(); })));
 
     program.Command(ID_MERGE_ANI);
     const HWND hDialog = program.Top("모델 애니메이션 합치기");
@@ -343,6 +344,16 @@ TEST_F(Models, FallApart)
     Open(GetPath("prop\\Crate_BR.tm"));   // takes the place of the pieces
     EXPECT_EQ(m_pProgram->Run([] { return Info().GetSubMeshCount(); }), 1);
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+
+    for (const char* szText : {"", "102\n"}) {   // the second time their file is damaged: the whole model is back, and can be edited
+        if (*szText)
+            WriteBytes(GetPath("prop\\Crate_BR.txt"), szText);
+        m_pProgram->ChooseFile(GetPath("prop\\Crate_BR.txt").c_str());
+        m_pProgram->Command(ID_OPEN_SIMUL);
+        const HWND hTree = m_pProgram->Run([this] { return ::GetWindow(m_pProgram->Pane(ID_PANE_SUBMESH), GW_CHILD); });
+        EXPECT_EQ(m_pProgram->Run([=] { return GetTreeNextItem(hTree, nullptr, TVGN_ROOT) != nullptr; }), *szText != 0);
+    }
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
 }
 
 TEST_F(Models, AreFramedHoweverSmallTheyAre)
