@@ -608,6 +608,8 @@ TEST_F(MovieEdits, AFrameLooksTheSameHoweverItIsReached)
     const std::vector<COLORREF> start = jump(0);
     PlayTo(14);
     program.Command(ID_STOP);
+    // having ended, it shows the next frame
+    EXPECT_TRUE(program.WaitFor([] { return !Doc().IsPlaying() && Doc().m_Player.GetFrame() == Doc().GetCursorFrame(); }));
     const int nFrame = program.Run([] { return Doc().GetCursorFrame(); });
     const std::vector<COLORREF> played = take();
     EXPECT_NE(played, start);
