@@ -144,7 +144,6 @@ public:
     void Render();
     void Present();
     void ResetDeviceStates();
-    void ResetFrameBuffers();
     void DrawDebugTexts();
     DWORD GetBufferTick() const { return m_nTick; }
     float GetTime() const { return m_nTick / 40.0f; }
@@ -172,27 +171,19 @@ public:
     const D3DXVECTOR4* GetFogColor() const;
     /// pDistance receives the distance from the camera where the object has a box, and keeps its value where not.
     bool CullObject(int nCamera, int nObject, float* pDistance);
-    bool CullObjectForCamera(CTwCamera* pCamera, int nObject, float* pDistance);
     bool IsBoxInCamera(int nCamera, const TwOBB& box);
     bool IsBoxInActiveCamera(const TwOBB& box);
     bool IsBoxInActiveCameraFar(const TwOBB& box);
-    bool IsBoxInActiveCameraFarUpdate(const TwOBB& box);
 
     // Lights; the getters return null without a directional light
     void SetDirectionalLight(int nObject) { m_nDirectionalLight = nObject; }
     const float* GetLightDirection();
-    const float* GetLightPosition();
     const float* GetLightDiffuse();
     const float* GetLightSpecular();
     const float* GetLightAmbient();
     void BuildPointLightLists() { m_PointLights.Update(); }
     /// Selects up to five point lights that reach the sphere, and returns their number.
     int SelectPointLights(float x, float y, float z, float fRadius) { return m_PointLights.Select({x, y, z}, fRadius); }
-    int GetSelectedPointLightCount() { return m_PointLights.GetSelectedCount(); }
-    /// The n-th selected light's index for GetPointLightPosition and GetPointLightColor; -1 after the last.
-    int GetSelectedPointLight(int n) const { return m_PointLights.GetSelected(n); }
-    const D3DXVECTOR4* GetPointLightPosition(int n) { return &m_PointLights.GetPosition(n); }
-    const D3DXVECTOR4* GetPointLightColor(int n) { return &m_PointLights.GetColor(n); }
     void DrawPointLightSpots();
 
     // Passes of Render
@@ -204,17 +195,10 @@ public:
     void RenderFixedObjects();
     void RenderObjectList();
     void RenderAlphaObjectList();
-    void CollectCameraObjects(CTwLinkedCamera* pCamera);
-    void RenderCameraObjectList(CTwLinkedCamera* pCamera, C3DDevice* pDevice);
     void RestoreDeviceObjects();
     void SetImageProcessEnable(int nValue);
-    int GetImageProcessEnable();
-    void SetUIGroup(int nGroup);
-    void RenderUIGroup(int nGroup);
     void StartFPSCounter();
     void SaveScreenShot(const char* szPath);
-    char* ReadPoolString(CTwDataStream* pStream);
-    void FreePoolString(char* szText);
 
     // Managers; null before Initialize
     CTwPhysicsMgrBase* GetPhysicsMgr() const { return m_pPhysicsMgr.get(); }
@@ -223,12 +207,10 @@ public:
     CTwInstancingMgr* GetInstancingMgr() const { return m_pInstancingMgr.get(); }
     CTwShadowVolumeMgr* GetShadowVolumeMgr() const { return m_pShadowVolumeMgr.get(); }
     CTwBillboardMgr* GetBillboardMgr() const { return m_pBillboardMgr.get(); }
-    CTwUserPhysicsMgr* GetUserPhysicsMgr() const { return m_pUserPhysicsMgr.get(); }
 
     // Object pool
     int CreateStaticObject(int nMesh, bool bEmpty);
     int CreateStaticObjectFromSkin(int nSkin);
-    int CreateWaterObjectFromSkin(int nSkin);
     int CreateSkyBoxObjectFromSkin(int nSkin);
     int CreateAniObject(int nMesh, int nAni);
     int CreateAniObjectFromSkin(int nSkin, int nAni);
@@ -252,7 +234,6 @@ public:
     int LoadFXTemplate(int nSlot, const char* szFile);
     int FindFXTemplate(const char* szFile);
     int FindEmptyFXTemplateSlot();
-    CTwFXTemplate* AddFXTemplateRef(int nSlot);
     CTwFXTemplate* GetFXTemplate(int nSlot);
     int ReleaseFXTemplate(int nSlot);
     void DestroyFXTemplate(int nSlot);
@@ -269,10 +250,7 @@ public:
     CTwLODWorld* GetWorld() const { return m_pWorld.get(); }
     float GetWorldHeight(float x, float z, D3DXVECTOR3* pNormal = nullptr);
     float GetWorldHeightAt(float x, float z);
-    float GetWorldGridHeight(int nColumn, int nRow);
-    void ClearWater();
     bool IsInWater(float x, float y, float z);
-    float GetWaterHeight();
     void AddDecal(float x, float z, int nTexture, float fRadius, int nLife, float fRotation, DWORD nColor, int nBlend);
     void ClearDecals();
     /// One callback is set at a time; it stays the caller's.
@@ -292,25 +270,21 @@ public:
     int LoadMesh(int nSlot, const char* szFile);
     /// For a file that may be called like others and is not shared with them.
     int LoadOwnMesh(const char* szFile);
-    int FindMesh(const char* szFile);
     int FindEmptyMeshSlot();
     CTwMesh* GetMesh(int nSlot) const;
     void DeleteMesh(int nSlot);    // drops one reference
     void DestroyMesh(int nSlot);   // whatever its references
     void DestroyAllMeshes();
-    void ReloadMeshes();
 
     // Animation sets
     int LoadAni(int nSlot, const char* szFile, bool bRoot);
     int FindAni(const char* szFile);
-    int FindEmptyAniSlot();
     CTwAni* GetAni(int nSlot) const;
     void ReleaseAni(int nSlot);
     void FlushAnis();
     void DestroyAni(int nSlot);
     void DestroyAllAnis();
     int GetAniCount(int nSlot);
-    void RemoveAniBone(int nAni, int nBone);
 
     // Effect materials
     int LoadMaterial(const char* szFile, bool bBind);
@@ -318,7 +292,6 @@ public:
     int FindEmptyMaterialSlot();
     CTwMaterial* GetMaterial(int nSlot) const;
     void ReleaseMaterial(int nSlot);
-    int DestroyMaterial(int nSlot);
     void DestroyAllMaterials();
     /// Compiles the effect anew, for all objects that are drawn with it; returns the result of the compile.
     int ReloadMaterial(int nSlot);
@@ -332,7 +305,6 @@ public:
     void SetVertexDeclaration(int nSlot);
     void ReleaseVertexDeclaration(int nSlot);
     void FlushVertexDeclarations();
-    void OnResetVertexDeclarations();
 
     // Textures
     int LoadTexture(const char* szFile, DWORD nUsage, bool bInFolder = true);
@@ -353,9 +325,7 @@ public:
     void AddTextureRef(int nSlot);
     void ReleaseTexture(int nSlot);
     void DestroyTexture(int nSlot);
-    int DestroyTextureByName(const char* szFile);
     void DestroyAllTextures();
-    void ReleaseTextureResources();
     void ReloadTextures();
     void ReloadTexture(int nSlot);   // for all who use it
 
@@ -372,19 +342,15 @@ public:
     void ReleaseSkin(int nSlot);
     void FlushSkins();
     void DestroySkin(int nSlot);
-    void DestroySkinByName(const char* szFile);
     void DestroyAllSkins();
     void ApplySkinToObject(int nObject, int nSkin);
 
     // Particle groups
     int LoadParticleGroup(int nSlot, const char* szFile);
     int FindParticleGroup(const char* szFile);
-    int FindEmptyParticleGroupSlot();
     CTwParticleGroup* GetParticleGroup(int nSlot) const;
     void AddParticleGroupRef(int nSlot);
     void ReleaseParticleGroup(int nSlot);
-    int ReloadParticleGroup(int nSlot);
-    void ReloadParticleGroups();
     void FlushParticleGroups();
     void DestroyParticleGroup(int nSlot);
     void DestroyAllParticleGroups();
@@ -395,13 +361,11 @@ public:
     int ChangeDirectory(const char* szName);   // ".." goes up
     const char* GetCurrentDirectory();
     const char* GetFullName(const char* szName);
-    int CopyCurrentDirectory(int nSize, char* szBuffer);
     void SetDataPath(const char* szPath);
     /// The effect files' folder, with a backslash at its end.
     const char* GetDataPath() const { return m_DataPath.c_str(); }
     void PushDirectoryOfFile(const char* szFullName);
     void PopDirectory();
-    char* AddPoolString(const char* szText);
     void AddDebugText(int x, int y, const char* szText, DWORD nColor);
     void SetDebugInfo(bool bOn, int x, int y);
 
@@ -414,9 +378,7 @@ public:
     int GetParticleObjectCount(int* pUsed, int* pCapacity);
     void SetParticleStopFrame(int nHandle, int nFrame);
     void ShowParticle(int nHandle, bool bShow);
-    bool IsParticleShow(int nHandle);
     void SetParticleKeepAlive(int nHandle, bool bKeep);
-    bool GetParticleKeepAlive(int nHandle);
     void DeleteParticleObject(int nHandle);
     void DeleteAllParticleObjects();
     void DeleteFinishedParticleObjects();
@@ -444,36 +406,23 @@ public:
     D3DXVECTOR4 GetAddColor();
     // Kept for the program; the image process does not use them.
     void SetProcessParamInt(int n);
-    int GetProcessParamInt();
     void SetProcessParam0(float f);
-    float GetProcessParam0();
     void SetProcessParam1(float f);
-    float GetProcessParam1();
     void SetProcessParam2(float f);
-    float GetProcessParam2();
     void SetProcessParam3(float f);
-    float GetProcessParam3();
     void SetProcessParam4(float f);
-    float GetProcessParam4();
-    void ResetProcessParam3();
-    void ResetProcessParam4();
-    void SetProcessParams12(float f);
     /// Off: the shadow map is only cleared.
     void SetShadowEnable(bool bOn);
     int GetWorldLightMap();
-    void SetWorldLightMap(const char* szFile);
     float GetWorldSizeX();   // 1 / units
     float GetWorldSizeZ();
     IDirect3DTexture9* GetWaterReflectionTexture();
     void SetInstancingEnable(bool bOn);
-    void SetInstancingParameter(int n);
-    void SetBillboardRange(float fDistance);
     int AddBillboard(int n0, int n1, int n2, int n3, int n4);
     int SetBillboardData(int nRecord, int nEntry, float f, int n0, int n1);
 
     // Commands and queries
     std::vector<KERNEL_COMMAND>& GetPreCommandList() { return m_PreCommands; }
-    void PostSetRenderState(int nValue);
     void ProcessPreCommands();
     void ProcessPostCommands();
     void ProcessCommands();
@@ -482,21 +431,12 @@ public:
     void DestroyObject(int nObject);
     void SimulatePhysics(float fSeconds);
     TwNodeMaterial* GetSubMeshRecord(int nObject, int nSubMesh);
-    int GetMeshPrimitiveType(int nMesh);
-    void SetObjectShow(int nObject, bool bShow);
-    bool IsObjectShow(int nObject);
     void SetFXObjectState(int nObject, int nState, int nLoops);
     int GetFXObjectState(int nObject);
-    void AssertCameraIndex(int nObject);
     std::vector<int>& GetUpdateList() { return m_UpdateList; }
-    std::vector<int>& GetRenderUpdateList() { return m_UpdateList; }
     void SaveAssertScreenshot();
     void SetCurrentAni(int nObject, int nAni, float fFrame);
-    void SetBlendAni(int nObject, int nAni, float fFrame, float fWeight);
-    void SetAniBoneFlags(int nObject, int nMask);
-    void BlendAni(int nObject, TwAniBlendInfo* pInfo);
     int GetAniLength(int nObject, int nAni);
-    void SetCameraViewRange(int nCamera, float fStart, float fEnd);
 
     // 2D; requests last until ClearUI. Element modes: 1 flat colour, 2 texture, 3 glyphs, 7 flat colour that starts a new batch
     void CreateUI();
@@ -512,10 +452,6 @@ public:
     /// Corners: top-left, top-right, bottom-left, bottom-right.
     bool DrawUIQuad(int nMode, int x0, int y0, int x1, int y1, int x2, int y2, int x3, int y3, float z, float r, float g, float b, float a,
                     int nTexture, int nTexLeft, int nTexTop, int nTexRight, int nTexBottom, int nTexture2, bool bNoRef);
-    bool DrawUIQuadColors(int nMode, const TwUiCorner pCorners[4], float z, int nTexture, int nTexLeft, int nTexTop, int nTexRight,
-                          int nTexBottom, int nTexture2, bool bNoRef);
-    bool DrawUIMesh(int nMode, int nMesh, int x, int y, float r, float g, float b, float a, int nTexture, float f0, float f1, float f2,
-                    float f3);
     bool DrawUIString(int x, int y, const char* szText, float r, float g, float b, float a);
     /// Draws at once; only inside an open scene.
     void DrawUIText(int x, int y, const char* szText, DWORD nColor);
@@ -532,6 +468,72 @@ public:
     // Buffers
     HRESULT CreateVertexBuffer(UINT nBytes, DWORD nUsage, DWORD nFVF, D3DPOOL pool, IDirect3DVertexBuffer9** ppBuffer);
     HRESULT CreateIndexBuffer(UINT nBytes, DWORD nUsage, D3DFORMAT format, D3DPOOL pool, IDirect3DIndexBuffer9** ppBuffer);
+
+    // No program of this project calls what follows.
+    void ResetFrameBuffers();
+    bool CullObjectForCamera(CTwCamera* pCamera, int nObject, float* pDistance);
+    bool IsBoxInActiveCameraFarUpdate(const TwOBB& box);
+    const float* GetLightPosition();
+    int GetSelectedPointLightCount() { return m_PointLights.GetSelectedCount(); }
+    /// The n-th selected light's index for GetPointLightPosition and GetPointLightColor; -1 after the last.
+    int GetSelectedPointLight(int n) const { return m_PointLights.GetSelected(n); }
+    const D3DXVECTOR4* GetPointLightPosition(int n) { return &m_PointLights.GetPosition(n); }
+    const D3DXVECTOR4* GetPointLightColor(int n) { return &m_PointLights.GetColor(n); }
+    void CollectCameraObjects(CTwLinkedCamera* pCamera);
+    void RenderCameraObjectList(CTwLinkedCamera* pCamera, C3DDevice* pDevice);
+    int GetImageProcessEnable();
+    void SetUIGroup(int nGroup);
+    void RenderUIGroup(int nGroup);
+    char* ReadPoolString(CTwDataStream* pStream);
+    void FreePoolString(char* szText);
+    CTwUserPhysicsMgr* GetUserPhysicsMgr() const { return m_pUserPhysicsMgr.get(); }
+    int CreateWaterObjectFromSkin(int nSkin);
+    CTwFXTemplate* AddFXTemplateRef(int nSlot);
+    float GetWorldGridHeight(int nColumn, int nRow);
+    void ClearWater();
+    float GetWaterHeight();
+    int FindMesh(const char* szFile);
+    void ReloadMeshes();
+    int FindEmptyAniSlot();
+    void RemoveAniBone(int nAni, int nBone);
+    int DestroyMaterial(int nSlot);
+    void OnResetVertexDeclarations();
+    int DestroyTextureByName(const char* szFile);
+    void ReleaseTextureResources();
+    void DestroySkinByName(const char* szFile);
+    int FindEmptyParticleGroupSlot();
+    int ReloadParticleGroup(int nSlot);
+    void ReloadParticleGroups();
+    int CopyCurrentDirectory(int nSize, char* szBuffer);
+    char* AddPoolString(const char* szText);
+    bool IsParticleShow(int nHandle);
+    bool GetParticleKeepAlive(int nHandle);
+    int GetProcessParamInt();
+    float GetProcessParam0();
+    float GetProcessParam1();
+    float GetProcessParam2();
+    float GetProcessParam3();
+    float GetProcessParam4();
+    void ResetProcessParam3();
+    void ResetProcessParam4();
+    void SetProcessParams12(float f);
+    void SetWorldLightMap(const char* szFile);
+    void SetInstancingParameter(int n);
+    void SetBillboardRange(float fDistance);
+    void PostSetRenderState(int nValue);
+    int GetMeshPrimitiveType(int nMesh);
+    void SetObjectShow(int nObject, bool bShow);
+    bool IsObjectShow(int nObject);
+    void AssertCameraIndex(int nObject);
+    std::vector<int>& GetRenderUpdateList() { return m_UpdateList; }
+    void SetBlendAni(int nObject, int nAni, float fFrame, float fWeight);
+    void SetAniBoneFlags(int nObject, int nMask);
+    void BlendAni(int nObject, TwAniBlendInfo* pInfo);
+    void SetCameraViewRange(int nCamera, float fStart, float fEnd);
+    bool DrawUIQuadColors(int nMode, const TwUiCorner pCorners[4], float z, int nTexture, int nTexLeft, int nTexTop, int nTexRight,
+                          int nTexBottom, int nTexture2, bool bNoRef);
+    bool DrawUIMesh(int nMode, int nMesh, int x, int y, float r, float g, float b, float a, int nTexture, float f0, float f1, float f2,
+                    float f3);
 
 private:
     static constexpr int FIXED_OBJECT_COUNT = 10;   // drawn before all others, in every frame
