@@ -175,7 +175,8 @@ CTWTriggerParamCtrl::CTWTriggerParamCtrl(const char* szCaption, const char* szKe
     m_Combo.Create(nStyle | WS_BORDER | WS_TABSTOP | CBS_DROPDOWNLIST, {0, 0, 100, LIST_HEIGHT}, pParent, nID);
     m_Combo.SetFont(&GetFieldFont());
     TWTriggerComboData& lists = *TWTriggerComboData::GetInstance();
-    lists.LoadFXList();   // the effect tool may have made one meanwhile
+    if (m_strKey == "FXID")
+        lists.LoadFXList();   // the effect tool may have made one meanwhile
     for (int i = 0; i < lists.GetComboCount(szKey); ++i) {
         const TWTriggerComboItem& choice = *lists.GetComboItem(szKey, i);
         m_Combo.AddString((std::to_string(choice.nValue) + ' ' + choice.szText).c_str());

@@ -435,6 +435,25 @@ TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsReported)
                                    ": ACT_ADD_OBJECTIVE\n" + strTrigger + ": ACT_BGM_PLAY\n" + strTrigger + ": ACT_TROOP_INVULNERABLE"});
 }
 
+TEST_F(TriggerEditor, EffectsThatWereMadeMeanwhileAreOffered)
+{
+    const auto countEffects = [this] {
+        return m_pProgram->Run([] { return TWTriggerComboData::GetInstance()->GetComboCount("FXID"); });
+    };
+    const int nBefore = countEffects();
+    m_pProgram->Run([] {
+        const std::filesystem::path list = std::filesystem::current_path() / "data/FxList.txt";
+        std::filesystem::remove(list);   // a link to that of the starter data
+        std::filesystem::copy_file(RUN_DIR "/data/FxList.txt", list);
+        std::ofstream(list, std::ios::app) << "900 \"mine.tfx\"\n";
+        AddAction(ACT_EFFECTFX_SET, {0, "Ford", 0});
+        Doc().UpdateAllViews(nullptr, HINT_TRIGGERS);
+    });
+    ClickTree("3 - Victory");
+    OpenRow(Control(ID_ACTIONS), 1);
+    EXPECT_EQ(countEffects(), nBefore + 1);
+}
+
 TEST_F(TriggerEditor, TextsAreChosenByWhatTheySay)
 {
     GuiProgram& program = *m_pProgram;
