@@ -392,20 +392,22 @@ void CQmWorld::CloseNavEvent(int nEvent)
     });
 }
 
+/// A neighbouring region that is closed stays so: who leaves it may come in, but nobody goes there.
 void CQmWorld::OpenNavEvent(const std::vector<NavigationCell>& cells, int nEvent)
 {
+    ForEachNavCell(nEvent, [](NavigationCell& cell) { cell.m_bWalkable = true; });
     size_t nNext = 0;
     ForEachNavCell(nEvent, [&](NavigationCell& cell) {
         if (!TwAssert(nNext < cells.size(), "nNum == navCells.size()"))
             return;
         const NavigationCell& saved = cells[nNext++];
         for (int nEdge = 0; nEdge < 3; ++nEdge) {
-            NavigationCell* pNeighbour = cell.m_pLink[nEdge] = saved.m_pLink[nEdge];
+            NavigationCell* pNeighbour = saved.m_pLink[nEdge];
+            cell.m_pLink[nEdge] = pNeighbour && pNeighbour->m_bWalkable ? pNeighbour : nullptr;
             const int nBack = pNeighbour ? pNeighbour->FindEdge(cell.m_Vertex[nEdge], cell.m_Vertex[(nEdge + 1) % 3]) : -1;
             if (nBack >= 0)
                 pNeighbour->m_pLink[nBack] = &cell;
         }
-        cell.m_bWalkable = true;
     });
 }
 

@@ -191,6 +191,35 @@ TEST_F(Props, APassageIsOpenWhenAllItsGatesAre)
     }
 }
 
+TEST_F(Props, GatesBehindEachOtherEachCloseTheWay)
+{
+    for (int x = 0; x < 24; ++x)
+        if (x != 5)
+            m_Walls.insert({{x, 8}, {x, 9}});
+    m_Passages = {{5, 8}, {5, 9}};   // side by side
+    AddProp(GATE, "Outer", 5500, 8500);
+    AddProp(GATE, "Inner", 5500, 9500);
+    Start();
+    const NavigationMesh& mesh = *World().m_pNavigationMesh;
+    const struct
+    {
+        const char* szGate;
+        void (CQmGateProp::*pfnMove)();
+        bool bOpen;   // the way, then
+    } steps[] = {{"Outer", &CQmGateProp::Open, false}, {"Inner", &CQmGateProp::Open, true}, {"Outer", &CQmGateProp::Close, false},
+                 {"Outer", &CQmGateProp::Open, true},  {"Inner", &CQmGateProp::Close, false}};
+    for (const auto& step : steps) {
+        (static_cast<CQmGateProp&>(*World().FindProp(step.szGate)).*step.pfnMove)();
+        Run(90);
+        for (const auto& [fFrom, fTo] : {std::pair(6500.0f, 11500.0f), {11500.0f, 6500.0f}}) {
+            const vector3 from{5500, 0, fFrom}, to{5500, 0, fTo};
+            EXPECT_EQ(HasWay(from, to), step.bOpen) << "step " << &step - steps << " from " << fFrom;
+            EXPECT_EQ(mesh.LineOfSight(mesh.FindClosestCell(from), from, mesh.FindClosestCell(to), to), step.bOpen)
+                << "step " << &step - steps << " from " << fFrom;
+        }
+    }
+}
+
 TEST_F(Props, EachOfTwoGatesOpensThePassageInWhichItStands)
 {
     for (int x = 0; x < 24; ++x)
