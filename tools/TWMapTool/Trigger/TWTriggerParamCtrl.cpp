@@ -174,13 +174,25 @@ CTWTriggerParamCtrl::CTWTriggerParamCtrl(const char* szCaption, const char* szKe
     }
     m_Combo.Create(nStyle | WS_BORDER | WS_TABSTOP | CBS_DROPDOWNLIST, {0, 0, 100, LIST_HEIGHT}, pParent, nID);
     m_Combo.SetFont(&GetFieldFont());
-    TWTriggerComboData& lists = *TWTriggerComboData::GetInstance();
     if (m_strKey == "FXID")
-        lists.LoadFXList();   // the effect tool may have made one meanwhile
-    for (int i = 0; i < lists.GetComboCount(szKey); ++i) {
-        const TWTriggerComboItem& choice = *lists.GetComboItem(szKey, i);
-        m_Combo.AddString((std::to_string(choice.nValue) + ' ' + choice.szText).c_str());
+        TWTriggerComboData::GetInstance()->LoadFXList();   // the effect tool may have made one meanwhile
+}
+
+/// The lists of the map's AI and music may have changed since.
+void CTWTriggerParamCtrl::FillChoices()
+{
+    TWTriggerComboData& lists = *TWTriggerComboData::GetInstance();
+    std::vector<CString> choices;
+    for (int i = 0; i < lists.GetComboCount(m_strKey.c_str()); ++i) {
+        const TWTriggerComboItem& choice = *lists.GetComboItem(m_strKey.c_str(), i);
+        choices.push_back(std::to_string(choice.nValue) + ' ' + choice.szText);
     }
+    if (choices == m_Choices)
+        return;
+    m_Choices = std::move(choices);
+    m_Combo.ResetContent();
+    for (const CString& strChoice : m_Choices)
+        m_Combo.AddString(strChoice.c_str());
 }
 
 void CTWTriggerParamCtrl::Place(const RECT& rect)
@@ -201,6 +213,7 @@ void CTWTriggerParamCtrl::Load(const TWTriggerDefaultData& value)
 {
     constexpr int nMostDigits = 9;
     if (m_Combo.m_hWnd) {
+        FillChoices();
         int nChoice = -1;
         if (value.IsInteger())
             TWTriggerComboData::GetInstance()->GetComboItemEx(m_strKey.c_str(), value.GetInt(), &nChoice);
@@ -257,8 +270,4 @@ void CTWTriggerParamCtrl::SetFocus()
     m_Edit.SetSel(0, -1);
 }
 
-bool CTWTriggerParamCtrl::HasFocus() const
-{
-    const HWND hFocus = ::GetFocus();
-    return hFocus && (hFocus == m_Edit.m_hWnd || hFocus == m_Combo.m_hWnd);
-}
+bool CTWTriggerParamCtrl::IsTypedInto() const { return m_Edit.m_hWnd && ::GetFocus() == m_Edit.m_hWnd; }

@@ -67,13 +67,16 @@ public:
     void Load(const TWTriggerDefaultData& value);
     void Store(TWTriggerDefaultData& value) const;
     void SetFocus();
-    bool HasFocus() const;
+    bool IsTypedInto() const;
     const CString& GetKey() const { return m_strKey; }
 
 private:
+    void FillChoices();
+
     CString m_strKey;
     bool m_bPicked = false;
     CStatic m_Label;
     CTWTriggerEdit m_Edit;
     CTWTriggerComboBox m_Combo;   // one of the two has a window
+    std::vector<CString> m_Choices;
 };

@@ -144,6 +144,7 @@ public:
     {}
     SIZE GetLeastSize() const override { return {370, 500}; }
     void Fill() override;
+    void Refresh() override;
     void SetFirstFocus() override { m_Kinds.FocusCombo(); }
 
 protected:

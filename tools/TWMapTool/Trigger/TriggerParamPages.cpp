@@ -77,7 +77,7 @@ void CTriggerParamPage::LoadRow(int nRow)
 void CTriggerParamPage::Refresh()
 {
     for (int i = 0; i < int(m_Rows.size()); ++i)
-        if (!m_Rows[size_t(i)]->HasFocus())   // its text is being typed
+        if (!m_Rows[size_t(i)]->IsTypedInto())
             LoadRow(i);
 }
 
@@ -226,6 +226,12 @@ void CTriggerItemPage::ShowSentence()
 {
     RenderItemSentence(Manager(), GetItem());
     m_Sentence.SetWindowText(GetItem().m_szText);
+}
+
+void CTriggerItemPage::Refresh()
+{
+    CTriggerParamPage::Refresh();
+    ShowSentence();
 }
 
 void CTriggerItemPage::OnParamChanged(int)

@@ -454,6 +454,25 @@ TEST_F(TriggerEditor, EffectsThatWereMadeMeanwhileAreOffered)
     EXPECT_EQ(countEffects(), nBefore + 1);
 }
 
+TEST_F(TriggerEditor, AnOpenActionOffersTheAIOfTheMapsNewScript)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickTree("2 - Flank");
+    OpenRow(Control(ID_ACTIONS), 0);
+    const HWND hAI = Control(ID_ACTION_PARAM + 1);
+    program.Run([=] {
+        SetFocus(hAI);
+        Doc().m_Map.SetTroopAIScript("Greyford.vxs");
+        strcpy(Doc().m_Troops.FindByName("Hillmen")->szName, "Clans");
+        Manager().RenameReferences(REFERENCE_TROOP, "Hillmen", "Clans");
+        Doc().UpdateAllViews(nullptr, HINT_TRIGGERS);
+    });
+    EXPECT_EQ(program.Text(hAI), "14 Line");
+    EXPECT_EQ(program.Text(Control(ID_SENTENCE)), "[Clans] 부대에 AI [Line]");
+    program.Key(VK_DOWN);
+    EXPECT_EQ(program.Text(Control(ID_SENTENCE)), "[Clans] 부대에 AI [Guard]");
+}
+
 TEST_F(TriggerEditor, TextsAreChosenByWhatTheySay)
 {
     GuiProgram& program = *m_pProgram;
