@@ -16,6 +16,8 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 
+#include <algorithm>
+#include <climits>
 #include <span>
 
 namespace {
@@ -121,6 +123,9 @@ enum PointMode
     POINT_ADD
 };
 
+/// The map tool takes nine digits, for what shall never end.
+int ToUpdates(int nSeconds) { return std::clamp(nSeconds, 0, INT_MAX / UPDATES_PER_SECOND) * UPDATES_PER_SECOND; }
+
 void PointAtArea(Item item)
 {
     const TWMapArea* pArea = item.GetParamArea(0);
@@ -128,13 +133,10 @@ void PointAtArea(Item item)
         return;
     const vector2 center = CenterOf(*pArea);
     const QM_MAP_POINT point = GetMapPoint(center.x, center.y);
-    Interface().SetMinimapPoint(POINT_ADD, {}, point.u, point.v, item.GetParamInt(1) * UPDATES_PER_SECOND);
+    Interface().SetMinimapPoint(POINT_ADD, {}, point.u, point.v, ToUpdates(item.GetParamInt(1)));
 }
 
-void PointAtTroop(const CSmartPtr& hTroop, int nSeconds)
-{
-    Interface().SetMinimapPoint(POINT_ADD, hTroop, 0, 0, nSeconds * UPDATES_PER_SECOND);
-}
+void PointAtTroop(const CSmartPtr& hTroop, int nSeconds) { Interface().SetMinimapPoint(POINT_ADD, hTroop, 0, 0, ToUpdates(nSeconds)); }
 
 template <bool bFriends>
 void PointAtTroopsInArea(Item item)
@@ -397,7 +399,7 @@ constexpr ActionRow ACTIONS[] = {
              PointAtTroop(hTroop, item.GetParamInt(1));
      }},
     // The stage
-    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), item.GetParamInt(1) * UPDATES_PER_SECOND); }},
+    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), ToUpdates(item.GetParamInt(1))); }},
     {ACT_EFFECTFX_RANDOM_SET, PlayEffectsInArea},
     {ACT_EFFECTFX_SET, PlayEffectInArea},
     {ACT_GATE_CLOSE, MoveGate<&CQmGateProp::Close>},
