@@ -38,6 +38,19 @@ CQmStageInput& Stage() { return World().m_Input; }
 
 std::string GetRecordingPath(const char* szFile) { return Kernel().GetFullName((std::string("input\\") + szFile).c_str()); }
 
+/// The minute, and a number if another battle began in it.
+std::string NameRecording()
+{
+    SYSTEMTIME now;
+    GetSystemTime(&now);
+    char szMinute[32];
+    snprintf(szMinute, sizeof szMinute, "%02d_%02d_%02d_%02d", now.wMonth, now.wDay, now.wHour, now.wMinute);
+    std::string file = std::string(szMinute) + ".inp";
+    for (int i = 2; CTwFileStream(GetRecordingPath(file.c_str()).c_str()).IsValid(); ++i)
+        file = szMinute + ("_" + std::to_string(i)) + ".inp";
+    return file;
+}
+
 /// The keys that stand in for a missing second pad. With them any player can pause, whatever became of the controllers.
 DIJOYSTATE2 ReadKeyboard()
 {
@@ -281,13 +294,10 @@ void CQmInput::StartStage()
 /// Writes all events of the stage that starts into a new file.
 void CQmInput::StartRecording()
 {
-    SYSTEMTIME now;
-    GetSystemTime(&now);
-    char szFile[32];
-    snprintf(szFile, sizeof szFile, "%02d_%02d_%02d_%02d.inp", now.wMonth, now.wDay, now.wHour, now.wMinute);
-    auto pStream = std::make_unique<CTwFileStream>(GetRecordingPath(szFile).c_str(), CTwFileStream::WRITE);
+    const std::string file = NameRecording();
+    auto pStream = std::make_unique<CTwFileStream>(GetRecordingPath(file.c_str()).c_str(), CTwFileStream::WRITE);
     if (!pStream->IsValid()) {
-        TwConsolePrint("The input cannot be recorded in input\\%s.", szFile);
+        TwConsolePrint("The input cannot be recorded in input\\%s.", file.c_str());
         return;
     }
     char szTexts[2][TEXT_SIZE] = {};

@@ -396,6 +396,17 @@ TEST_F(Pads, RecordingGivesTheSameBattleInEachLanguage)
     speak(nOld);
 }
 
+TEST_F(Pads, EachBattleIsRecordedInAFileOfItsOwn)
+{
+    g_QMGameData.bRecordInput = true;
+    for (int i = 0; i < 3; ++i) {
+        Start();
+        Run(10);
+        ReleaseStage();
+    }
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(Linux("data/input")), {}), 3);
+}
+
 TEST_F(Pads, RecordingsSavedBeforePlay)
 {
     const auto takePad = []() -> Recorder& {
