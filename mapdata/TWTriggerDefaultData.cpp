@@ -71,6 +71,7 @@ void TWTriggerDefaultData::SetString(const char* szText)
         return;
     m_Text = szText;
     m_bHasText = true;
+    m_nTextNumber = s_nNextTextNumber++;
 }
 
 void TWTriggerDefaultData::Free()
@@ -115,6 +116,7 @@ void TWTriggerDefaultData::CopyFrom(const TWTriggerDefaultData& other)
     m_nDefIndex = other.m_nDefIndex;
     m_nValue = other.m_nValue;
     m_Text = other.m_Text;
+    m_nTextNumber = other.m_nTextNumber;
     m_bHasText = other.m_bHasText;
 }
 

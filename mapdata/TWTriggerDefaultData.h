@@ -42,6 +42,10 @@ public:
     void SetString(const char* szText);   // at most 128 characters; null changes nothing
     void Free();                          // a text becomes none
 
+    /// The later a text was set, the higher its number. Copies keep it.
+    int GetTextNumber() const { return m_nTextNumber; }
+    static int GetNextTextNumber() { return s_nNextTextNumber; }
+
     /// The value as text; null: no text, or no type. Valid until the next call.
     const char* ToText();
     void SetDisplayText(const char* szText);
@@ -78,6 +82,8 @@ private:
     };
     bool m_bHasText = false;
     std::string m_Text;
+    int m_nTextNumber = 0;
+    static inline int s_nNextTextNumber = 0;
     char m_szDisplay[128] = {};
 };
 

@@ -264,13 +264,13 @@ void TWTriggerManager::RenumberReferences(TRIGGER_REFERENCE kind, Renumber renum
     ChangeReferences(kind, [&](TWTriggerDefaultData& param) { param.SetInt(renumber(param.GetInt())); });
 }
 
-int TWTriggerManager::RenameReferences(int nKind, const char* szOld, const char* szNew)
+int TWTriggerManager::RenameReferences(int nKind, const char* szOld, const char* szNew, int nFirst)
 {
     if (nKind < REFERENCE_AREA || nKind > REFERENCE_PATH)
         return 0;
     if (*szOld)   // else it names nothing yet
         ChangeReferences(TRIGGER_REFERENCE(nKind), [&](TWTriggerDefaultData& param) {
-            if (param.GetString() && strcmp(param.GetString(), szOld) == 0)
+            if (param.GetString() && strcmp(param.GetString(), szOld) == 0 && param.GetTextNumber() >= nFirst)
                 param.SetString(szNew);
         });
     return 1;

@@ -43,6 +43,7 @@ struct MapStep
     CTwGridStep<DWORD> Texels;                      // blend map, colours or vertex attributes
     CTwCellStep Cells;                              // attribute grid, which changes with the props, too
     std::optional<std::vector<CTwMapProp>> Props;   // all that there were
+    int nFirstText = 0;                             // of triggers that means a prop by the name that it got
 
     bool IsEmpty() const { return Heights.IsEmpty() && Texels.IsEmpty() && !Cells.IsSeen() && !Props; }
 };

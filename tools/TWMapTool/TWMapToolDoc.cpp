@@ -291,7 +291,7 @@ void CTWMapToolDoc::Exchange(UNDO_PART part, MapStep& step)
         break;
     case UNDO_PROP:
         m_LastProps.swap(*step.Props);
-        FollowPropNames(m_LastProps);
+        FollowPropNames(m_LastProps, step.nFirstText);
         m_Props.AssignProps(m_LastProps);
         m_Props.ReseatAll();   // the ground may have changed since
         OnPropSelectionChanged();
@@ -306,13 +306,14 @@ void CTWMapToolDoc::Exchange(UNDO_PART part, MapStep& step)
     }
 }
 
-/// When the step renamed a prop, the triggers follow. A name that went with its prop stands in them still.
-void CTWMapToolDoc::FollowPropNames(const std::vector<CTwMapProp>& props)
+/// When the step renamed a prop, the triggers follow. A name that went with its prop stands in them still, also when another prop
+/// had it for a while.
+void CTWMapToolDoc::FollowPropNames(const std::vector<CTwMapProp>& props, int nFirstText)
 {
     const auto& now = m_Props.GetProps();
     for (size_t i = 0; i < now.size() && now.size() == props.size(); ++i)
         if (*now[i]->szName && *props[i].szName && strcmp(now[i]->szName, props[i].szName) != 0)
-            Rename(REFERENCE_PROP, now[i]->szName, props[i].szName);
+            Rename(REFERENCE_PROP, now[i]->szName, props[i].szName, nFirstText);
 }
 
 bool CTWMapToolDoc::ConfirmProps(const std::vector<CTwMapProp>& props) const

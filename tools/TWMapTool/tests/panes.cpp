@@ -260,6 +260,31 @@ TEST_F(MapToolPanes, UndoBringsNamesAndHeightsBack)
     });
 }
 
+TEST_F(MapToolPanes, UndoLeavesTriggersWithThePropThatTheyMean)
+{
+    GuiProgram& program = *m_pProgram;
+    const auto select = [](const char* szName) {
+        Doc().m_Props.ClearSelection();
+        for (const auto& pProp : Doc().m_Props.GetProps())
+            if (strcmp(pProp->szName, szName) == 0)
+                Doc().m_Props.Select(pProp.get());
+        Doc().OnPropSelectionChanged();
+    };
+    program.Command(ID_MODE_PROP);
+    program.Run([&] {
+        Doc().CheckPoint(PART_PROP);
+        select("Gate");
+    });
+    program.Answer(IDYES);
+    program.Key(VK_DELETE);
+    program.Run([&] { select("Well"); });
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_NAME, "Gate");   // in its place
+    program.Command(ID_EDIT_UNDO);
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_TRUE(program.Run([] { return Doc().m_Props.IsNameUsed("Gate") && Doc().m_Props.IsNameUsed("Well"); }));
+    EXPECT_TRUE(program.Run([] { return IsInTriggers("Gate"); }));
+}
+
 TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
 {
     GuiProgram& program = *m_pProgram;
