@@ -404,9 +404,13 @@ bool CQmTroopObject::IsOpenStep(const vector2& step) const
 int CQmTroopObject::MeleeApproach()
 {
     constexpr float fContact = 200, fLeastProgress = 0.3f;   // of a step
-    const CQmTroopObject* pEnemy = HasMeleeTargets() ? ToTroop(m_MeleeList[0]) : nullptr;
+    CQmTroopObject* pEnemy = HasMeleeTargets() ? ToTroop(m_MeleeList[0]) : nullptr;
     if (!pEnemy)
         return RET_MELEE_ADJUST_POS_NONE;
+    if (SeeksOpponents() && pEnemy->m_State.nState == TROOP_RETREAT) {   // all run equally fast, and would run for ever
+        pEnemy->Stop();
+        pEnemy->AddMeleeTarget(m_hSelf);
+    }
     if (GetDistance(pEnemy->GetPositionXZ()) <= fContact) {
         ++m_nQuietUpdates;
         return RET_MELEE_ADJUST_POS_DONE;

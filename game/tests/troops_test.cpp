@@ -493,6 +493,24 @@ TEST_F(Troops, ThatShootTakeHisFriendsWhenTheHeroIsNearer)
     EXPECT_LT(Troop("Company").GetTotalHP(), nBefore);
 }
 
+/// All men run equally fast: the chase used to go round the map for ever.
+TEST_F(Troops, RunDownThoseWhoFlee)
+{
+    constexpr int nInfantry = 10, nBowmen = 11;
+    m_Map.SetTroopAIScript("Greyford.vxs");
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 10500).nTroopAI = nInfantry;
+    AddTroop("Slingers", SLINGER, ENEMIES, 12000, 12000).nTroopAI = nBowmen;
+    Start();
+    const CQmTroopObject& slingers = Troop("Slingers");
+    for (const CSmartPtr& hMan : slingers.m_UnitList)
+        ToUnit(hMan)->m_nHP = ToUnit(hMan)->m_nMaxHP / 4;
+    Run(120);
+    EXPECT_EQ(slingers.m_State.nState, TROOP_RETREAT);
+    CQmCameraObject::GetCamera(0)->SetTarget(slingers.GetUnit(0));
+    Run(60 * 120);
+    EXPECT_EQ(slingers.GetLiveUnitCount(), 0);
+}
+
 TEST_F(Troops, LeaveTheFallenWhenTheyAreSentAway)
 {
     for (const int nUnit : {SPEARMAN, ARCHER}) {
