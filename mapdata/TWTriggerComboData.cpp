@@ -6,6 +6,7 @@
 #include "winfile.h"
 
 #include <algorithm>
+#include <utility>
 
 static void AddItem(std::vector<TWTriggerComboItem>& list, const char* szText, int nValue)
 {
@@ -137,11 +138,13 @@ void TWTriggerComboData::LoadWaveList()
 void TWTriggerComboData::LoadAIList(const char* szFile)
 {
     m_List[AI].clear();
+    const std::string folder = "AI\\Troop\\", missing = std::exchange(m_MissingAI, "");
     if (!szFile)
         return;
-    const std::string folder = "AI\\Troop\\";
     if (_access((m_DataFolder + folder + szFile).c_str(), 0) != 0) {
-        MapReport("Couldn't find AI File : %s", szFile);
+        if (missing != szFile)
+            MapReport("Couldn't find AI File : %s", szFile);
+        m_MissingAI = szFile;
         return;
     }
     CTokenList list;

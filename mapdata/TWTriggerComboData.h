@@ -30,7 +30,7 @@ public:
 
     void LoadFXList();
 
-    /// Choices of the troop AI file; null: none.
+    /// Choices of the troop AI file; null: none. One that stays missing is reported once.
     void LoadAIList(const char* szFile);
 
     int GetComboCount(const char* szKey) const;
@@ -68,4 +68,5 @@ private:
     TWTriggerComboItem m_Variable;
     std::string m_StageKey;
     std::string m_DataFolder;
+    std::string m_MissingAI;
 };

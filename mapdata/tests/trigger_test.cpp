@@ -146,7 +146,8 @@ TEST_F(Triggers, ChoicesComeFromTheGamesLists)
     EXPECT_EQ(list("AI_ID"), "Hold=3 Hold too=3 Attack=10 ");
     EXPECT_EQ(Reports::Take(), "");
     choices.LoadAIList("b.vxs");
-    EXPECT_EQ(Reports::Take(), "Couldn't find AI File : b.vxs");
+    choices.LoadAIList("b.vxs");
+    EXPECT_EQ(Reports::Take(), "Couldn't find AI File : b.vxs");   // once
     EXPECT_EQ(list("AI_ID"), "");
 }
 

@@ -26,11 +26,13 @@ void CTriggerContentView::OnInitialUpdate() { OnUpdate(nullptr, HINT_TRIGGERS, n
 
 void CTriggerContentView::OnUpdate(CView* pSender, LPARAM lHint, CObject* pHint)
 {
-    if (lHint == HINT_MAP_GOES)
+    CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    if (lHint == HINT_MAP_GOES) {
+        doc.m_TriggerLists.LoadAIList(nullptr);
         return ShowPage(TRIGGER_PAGE_TRIGGER, -1);
+    }
     if (lHint != HINT_TRIGGERS)
         return CScrollView::OnUpdate(pSender, lHint, pHint);
-    CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
     doc.m_TriggerLists.SetStageName(doc.GetMapTitle().c_str());
     doc.m_TriggerLists.LoadWaveList();
     doc.m_TriggerLists.LoadAIList(doc.m_Map.GetTroopAIScript());
