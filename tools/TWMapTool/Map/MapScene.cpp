@@ -276,6 +276,7 @@ void CTwMapScene::Render()
         return;
     const float* pFog = m_Content.m_Map.m_Env.Fog;
     PlaceObjects();
+    m_Content.m_Props.UpdatePreview();
     if (m_nUnitMarker != -1)
         Kernel().UpdateObject(m_nUnitMarker, &m_UnitMarker.GetMatrix());
     Kernel().GetDevice()->Clear(Float4ToArgb(pFog[0], pFog[1], pFog[2], 1), 1, 0);

@@ -692,14 +692,22 @@ bool TWPropManager::WriteModelList(const char* szPath) const
 
 // Drawing
 
+static void UpdateObject(const CTwMapProp& prop)
+{
+    if (prop.nObject != -1)
+        Kernel().UpdateObject(prop.nObject, &GetPropFrame(prop).GetMatrix());
+}
+
 void TWPropManager::UpdateObjects() const
 {
-    const auto update = [](const CTwMapProp& prop) { Kernel().UpdateObject(prop.nObject, &GetPropFrame(prop).GetMatrix()); };
     for (const auto& pProp : m_Props)
-        if (pProp->nObject != -1)
-            update(*pProp);
-    if (m_pPreview && m_pPreview->nObject != -1)
-        update(*m_pPreview);
+        UpdateObject(*pProp);
+}
+
+void TWPropManager::UpdatePreview() const
+{
+    if (m_pPreview)
+        UpdateObject(*m_pPreview);
 }
 
 void TWPropManager::DrawMarkers(C3DDevice* pDevice) const

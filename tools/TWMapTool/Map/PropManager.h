@@ -122,7 +122,8 @@ public:
     void LoadBillboards(const char* szTexture);
     bool HasBillboardPage(const char* szTexture) const { return FindPage(szTexture) != nullptr; }
     const char* GetPageOfCurrentKind() const;        // null: it is no billboard
-    void UpdateObjects() const;                      // has the engine draw props and preview in this frame
+    void UpdateObjects() const;                      // has the engine draw the props in this frame
+    void UpdatePreview() const;                      // and what is placed next
     void DrawMarkers(C3DDevice* pDevice) const;      // of billboards and of props without a skin
     bool WriteModelList(const char* szPath) const;   // for the modelling package; false: GetLastError tells why
     /// World box of a prop, for the map's coarse prop grid.

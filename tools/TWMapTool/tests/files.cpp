@@ -297,6 +297,11 @@ TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
         for (const int n : {10, 1010})   // meadow up to the edges
             EXPECT_GT(color(n) >> 8 & 0xFF, 20u) << n;
         EXPECT_GT(color(512) & 0xFF, (color(10) & 0xFF) + 30) << "no river";
+
+        const std::string before = ReadBytes(strPath);
+        Doc().m_Props.MovePreview({20000, 0, 20000});
+        EXPECT_TRUE(Doc().m_Scene.CaptureMiniMap(1024, 1024, strPath.c_str()));
+        EXPECT_TRUE(ReadBytes(strPath) == before) << "shows a prop that is not placed yet";
     });
 }
 
