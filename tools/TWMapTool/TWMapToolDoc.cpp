@@ -125,13 +125,29 @@ void CTWMapToolDoc::NoteReadFile(const CString& strPath, bool bRead)
         CTWMapToolApp::Get().m_Errors.push_back("'" + strPath + "' 파일을 읽지 못하였습니다. 패스 및 파일 명을 확인해 주시기 바랍니다.");
 }
 
+/// A new map would keep its painted layers where a terrain file of its name has them already.
+static bool MayReplaceLayers(const CString& strBase)
+{
+    const auto exists = [&](const char* szExtension) { return _access((strBase + szExtension).c_str(), 0) == 0; };
+    const CString strLayers = strBase + ".dds";
+    if (exists(".twmap") || !exists(".ter") || !exists(".dds"))
+        return true;
+    const CString strText = strLayers + "\nhas the painted layers of the terrain file of that name. Replace them by those of the map?";
+    if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) != IDYES)
+        return false;
+    NoteFile(strLayers.c_str());   // nobody asks again
+    return true;
+}
+
 bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
 {
+    const CString strFolder(szPath, TwGetFileName(szPath)), strBase = WithoutExtension(szPath), strText = strBase + ".txt";
+    if (!MayReplaceLayers(strBase))
+        return false;
     const CString strOldBlend = m_Map.m_szLayer[5];
     if (!SetBlendName(szPath))
         return false;
     CollectRecords();
-    const CString strFolder(szPath, TwGetFileName(szPath)), strBase = WithoutExtension(szPath), strText = strBase + ".txt";
     const bool bTextLocked = _access(strText.c_str(), 0) == 0 && _access(strText.c_str(), 2) != 0;   // it is for people only
     RenderAllSentences(m_Triggers);
     const bool bSaved = SaveFiles(szPath, [&] {

@@ -27,7 +27,10 @@ void CTWMapToolDoc::OnSaveTerrain()
     if (strPath.empty())
         return;
     const CString strMapBlend = m_Map.m_szLayer[5];
-    if (!SetBlendName(strPath.c_str()))
+    CString strBlend = WithoutExtension(strPath.c_str());
+    while (_access((strBlend + ".twmap").c_str(), 0) == 0)   // that map keeps its layers there
+        strBlend += "_ter";
+    if (!SetBlendName((strBlend + ".dds").c_str()))
         return;
     CollectRecords();
     SaveFiles(

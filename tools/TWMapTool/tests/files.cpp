@@ -270,6 +270,46 @@ TEST_F(MapTool, TerrainMovesFromMapToMap)
     });
 }
 
+TEST_F(MapTool, MapsAndTerrainFilesOfOneNameHaveTheirOwnLayers)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const CString strFolder = program.GetFolder() + "\\maps\\";
+    const auto paint = [&](int nTexel) {
+        program.Run([=] {
+            Doc().m_Blend.GetMap().m_Texels[0] = DWORD(nTexel);
+            Doc().SetModifiedFlag();
+        });
+    };
+    const auto choose = [&](const char* szFile, UINT nCommand) {
+        program.ChooseFile((strFolder + szFile).c_str());
+        program.Command(nCommand);
+        return int(program.Run([] { return Doc().m_Blend.GetMap().m_Texels[0]; }));
+    };
+    paint(1);
+    choose("Camp.twmap", ID_FILE_SAVE);
+    choose("Camp.ter", ID_SAVE_TERRAIN);
+    paint(2);
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(choose("Camp.ter", ID_LOAD_TERRAIN), 1);
+    paint(3);
+    choose("Camp.ter", ID_SAVE_TERRAIN);
+    program.Run([] { Doc().SetModifiedFlag(false); });
+    EXPECT_EQ(choose("Camp.twmap", ID_FILE_OPEN), 2);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+
+    // The terrain was there first.
+    choose("Hill.ter", ID_SAVE_TERRAIN);
+    paint(4);
+    choose("Hill.twmap", ID_FILE_SAVE_AS);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_FALSE(std::filesystem::exists(ToLinuxPath((strFolder + "Hill.twmap").c_str())));
+    EXPECT_EQ(choose("Hill.ter", ID_LOAD_TERRAIN), 2);
+    program.Answer(IDYES);
+    choose("Hill.twmap", ID_FILE_SAVE_AS);
+    EXPECT_TRUE(std::filesystem::exists(ToLinuxPath((strFolder + "Hill.twmap").c_str())));
+}
+
 TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
 {
     Start();
