@@ -155,8 +155,8 @@ static void ProcessDebugInput()
         CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_DEBUG_MENU);
     if (g_QMGameData.nGameState == GAME_STATE_PLAY && input.GetMenuButton(nBothPads, BUTTON_PAUSE) == 1 && !input.IsReplaying())
         SetPause(true);
-    CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    if (pCamera && !pCamera->IsFreeCam() && !pCamera->GetEditMode() && input.GetMenuButton(nBothPads, nLiquidButton) == 1)
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    if (pCamera && !IsStageStill() && !pCamera->GetEditMode() && input.GetButton(nBothPads, nLiquidButton) == 1)
         ToggleDebugLiquid();
     input.Update();
 }

@@ -316,7 +316,7 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     const std::string atPause = GetBattle();
     const std::filesystem::path recording = begin(std::filesystem::directory_iterator(Linux("data/input")))->path();
     const auto nRecorded = file_size(recording);
-    Press({'W', 'J'}, 30);   // choose in the menu
+    Press({'W', 'J', 'Z'}, 30);   // choose in the menu
     EXPECT_EQ(GetBattle(), atPause);
     Run(1);
     EXPECT_EQ(file_size(recording), nRecorded);
@@ -337,7 +337,7 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     Press({'W'}, 30);
     PressF1();
     ASSERT_TRUE(IsFirstListOpen());
-    Press({'W'}, 30);
+    Press({'W', 'Z'}, 30);
     PressF1();
     const int nUpdates = GetFrameCount();
     const std::string outcome = GetBattle();

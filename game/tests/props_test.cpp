@@ -206,8 +206,11 @@ TEST_F(Props, GatesBehindEachOtherEachCloseTheWay)
         const char* szGate;
         void (CQmGateProp::*pfnMove)();
         bool bOpen;   // the way, then
-    } steps[] = {{"Outer", &CQmGateProp::Open, false}, {"Inner", &CQmGateProp::Open, true}, {"Outer", &CQmGateProp::Close, false},
-                 {"Outer", &CQmGateProp::Open, true},  {"Inner", &CQmGateProp::Close, false}};
+    } steps[] = {{"Outer", &CQmGateProp::Open, false},
+                 {"Inner", &CQmGateProp::Open, true},
+                 {"Outer", &CQmGateProp::Close, false},
+                 {"Outer", &CQmGateProp::Open, true},
+                 {"Inner", &CQmGateProp::Close, false}};
     for (const auto& step : steps) {
         (static_cast<CQmGateProp&>(*World().FindProp(step.szGate)).*step.pfnMove)();
         Run(90);
