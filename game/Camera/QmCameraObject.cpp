@@ -2,11 +2,13 @@
 
 #include "QmGameObject.h"
 #include "QmInput.h"
+#include "QmInterfaceManager.h"
 #include "QmVector.h"
 #include "QmWorld.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
+#include "winfile.h"
 
 #include <algorithm>
 #include <cmath>
@@ -68,7 +70,7 @@ int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
         if (TwFileExists(file.c_str()))
             TwConsolePrint("%s is damaged.", CAMERA_FILE);   // it may still be mended
         else
-            SaveEventCamera();
+            TwAssert(m_pEventCamera->Save(file.c_str()), "0");
     }
     return m_nObjectIndex;
 }
@@ -327,8 +329,15 @@ void CQmCameraObject::Follow()
 
 bool CQmCameraObject::IsEventControlled() const { return GetEditMode() || m_bEventShot; }
 bool CQmCameraObject::GetEditMode() const { return m_pEventCamera->GetEditMode(); }
-void CQmCameraObject::SaveEventCamera() { TwAssert(m_pEventCamera->Save(Kernel().GetFullName(CAMERA_FILE)), "0"); }
 void CQmCameraObject::Shake(int nUpdates, float fAmplitude, int nAxes) { m_pEventCamera->StartQuake(nUpdates, fAmplitude, nAxes); }
+
+/// A failure is told where it is seen: the flights go with the battle.
+void CQmCameraObject::SaveEventCamera()
+{
+    if (!m_pEventCamera->Save(Kernel().GetFullName(CAMERA_FILE)))
+        CQmInterfaceManager::GetInstance()->ShowNotice(
+            (std::string(CAMERA_FILE) + " cannot be written:\n" + GetErrorText(GetLastError())).c_str());
+}
 
 void CQmCameraObject::SetEditMode(bool bEdit)
 {

@@ -7,6 +7,7 @@
 #include "QmUtility.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "testing/diskfaults.h"
 #include "twkernel.h"
 #include "winkeys.h"
 
@@ -342,6 +343,23 @@ TEST_F(Camera, EditorKeepsViewsAndShowsThemAgain)
     Hold({'S'}, 40);
     tap('T');
     EXPECT_LT(Length(GetEye() - second), 1);
+}
+
+TEST_F(Camera, FlightsAreSavedWholeOrToldAbout)
+{
+    std::filesystem::remove(Linux("data/default.cam"));
+    Start();
+    Get().SetEditMode(true);
+    const auto addStation = [] {
+        Hold({'K'}, 1);
+        Run(1);
+    };
+    const auto save = [] {
+        TakeConsole();
+        Get().SaveEventCamera();
+        return TakeConsole().empty();
+    };
+    ExpectWholeSaves({m_Folder, {"data/default.cam"}, addStation, save, [] { return true; }});
 }
 
 TEST_F(Camera, AMissionsShotLeavesTheFlightThatIsEdited)
