@@ -347,9 +347,10 @@ void CQmCameraObject::SetEditMode(bool bEdit)
 
 // While a flight is edited, the stage plays none: it would take the place of that one.
 
+/// Nor does it take the place of the mission's shot, which goes on.
 void CQmCameraObject::PlayEventSequence(int nSequence)
 {
-    if (!GetEditMode())
+    if (!IsEventControlled())
         m_pEventCamera->Play(nSequence);
 }
 

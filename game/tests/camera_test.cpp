@@ -278,6 +278,31 @@ TEST_F(Camera, AFlightLeavesAnEventShotAsItWas)
     EXPECT_LT(Length(Get().GetSteadyPlace() - place), 12);
 }
 
+TEST_F(Camera, AnAbilityLeavesTheMissionsShotAsItIs)
+{
+    constexpr int nFilm = 1, nAbility = 101;
+    EventCamStatus film, ability;
+    film.vEye = {1000, 500, 0};
+    ability.vEye = {9000, 500, 0};
+    film.vView = ability.vView = {0, 0, 1};
+    film.nDuration = ability.nDuration = 100;
+    CQmEventCamera shots;
+    shots.SetSequence(nFilm, {film, film});
+    shots.SetSequence(nAbility, {ability, ability});
+    std::filesystem::remove(Linux("data/default.cam"));
+    ASSERT_TRUE(shots.Save("data\\default.cam"));
+    Start();
+    Get().PlayEventCamera(nFilm);
+    Run(2);
+    CQmWorld::GetInstance()->StartAbility(1, Hero().GetHandle());   // he called it before the film began
+    Run(2);
+    EXPECT_EQ(GetEye().x, film.vEye.x);
+    Get().ResetEventCamera();
+    CQmWorld::GetInstance()->StartAbility(1, Hero().GetHandle());
+    Run(2);
+    EXPECT_EQ(GetEye().x, ability.vEye.x);
+}
+
 TEST_F(Camera, SwaysNoLongerThanAnAbilitysShot)
 {
     constexpr int nAbility = 100;
