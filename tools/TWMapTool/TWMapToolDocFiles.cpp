@@ -67,7 +67,11 @@ void CTWMapToolDoc::OnLoadTerrain()
         if (*pProp->szName && std::none_of(map.m_vecProp.begin(), map.m_vecProp.end(), isSame))
             lost.emplace_back(pProp->szName);
     }
-    if (!ConfirmLostNames(lost))
+    const size_t nProps = m_Props.GetProps().size() + m_Props.GetBillboards().size();
+    const CString strQuestion = "The terrain file's props take the place of the " + std::to_string(nProps) +
+                                " on the map.\nUndo does not bring them back. Load it?";
+    const bool bNamed = !m_Triggers.FindUsers(REFERENCE_PROP, lost).empty();   // then those are asked about
+    if (bNamed ? !ConfirmLostNames(lost) : nProps > 0 && AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
     m_History.Clear();
     m_SelectionBox.Clear();

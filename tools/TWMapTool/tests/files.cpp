@@ -267,7 +267,15 @@ TEST_F(MapTool, TerrainMovesFromMapToMap)
         EXPECT_EQ(Doc().m_Areas.GetItems().size(), 1u);
         EXPECT_STREQ(Doc().m_Map.GetTroopAIScript(), "Greyford.vxs");
         EXPECT_STREQ(Doc().m_Map.GetTextTableName(), "Camp_KOR.txt");
+
+        Doc().m_Props.SelectKind(1);
+        Doc().m_Props.Place({10000, 0, 10000});
     });
+    program.ChooseFile(strTerrain.c_str());
+    program.Answer(IDNO);
+    program.Command(ID_LOAD_TERRAIN);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(program.Run([] { return Doc().m_Props.GetProps().size(); }), 1u);
 }
 
 TEST_F(MapTool, MapsAndTerrainFilesOfOneNameHaveTheirOwnLayers)
