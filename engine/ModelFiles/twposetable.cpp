@@ -124,8 +124,29 @@ void CTwPoseTable::Sample(float fFrame, TwPoseGroup* pOut) const
     Interpolate(a, a + m_nGroups, t, m_nGroups, pOut);
 }
 
+/// Beyond one of the two poses, where the interpolation of groups does not hold.
+static void ExtrapolateBone(TwPoseGroup& pose, const TwPoseGroup& target, float fWeight, int nBone)
+{
+    const auto rotationOf = [nBone](const TwPoseGroup& group) {
+        return D3DXQUATERNION(group.q[0][nBone], group.q[1][nBone], group.q[2][nBone], group.q[3][nBone]);
+    };
+    const D3DXQUATERNION from = rotationOf(pose), to = rotationOf(target);
+    D3DXQUATERNION q;
+    D3DXQuaternionSlerp(&q, &from, &to, fWeight);
+    const float fLength = std::sqrt(q.x * q.x + q.y * q.y + q.z * q.z + q.w * q.w);   // not 1 between nearly equal ones
+    for (int i = 0; i < 4; ++i)
+        pose.q[i][nBone] = q[i] / fLength;
+    for (int i = 0; i < 3; ++i)
+        pose.p[i][nBone] += (target.p[i][nBone] - pose.p[i][nBone]) * fWeight;
+}
+
 void TwBlendPoses(TwPoseGroup* pPose, const TwPoseGroup* pTarget, float fWeight, int nFirst, int nEnd)
 {
+    if (fWeight < 0 || fWeight > 1) {
+        for (int nBone = nFirst; nBone < nEnd; ++nBone)
+            ExtrapolateBone(pPose[nBone / GROUP_SIZE], pTarget[nBone / GROUP_SIZE], fWeight, nBone % GROUP_SIZE);
+        return;
+    }
     const int nFirstGroup = nFirst / GROUP_SIZE, nEndGroup = TwPoseGroup::GetCount(nEnd);
     const TwPoseGroup oldFirst = pPose[nFirstGroup], oldLast = pPose[nEndGroup - 1];
     Interpolate(pPose + nFirstGroup, pTarget + nFirstGroup, fWeight, nEndGroup - nFirstGroup, pPose + nFirstGroup);

@@ -63,6 +63,12 @@ TEST(Animation, BlendsWholeAndPart)
     ExpectNear(*D3DXVec3TransformCoord(&moved, &atRest, &palette[5]), BonePlace(*ani, 5));
 
     ani->SetCurrentAni(0, 0);
+    ani->AddBlendAni(1, 1, 20, 3);   // 0.04 per bone, as a face grows stronger than its first frame
+    ani->UpdateBones(nullptr);
+    EXPECT_NEAR(angleOf(2), 0, 1e-4f);
+    EXPECT_NEAR(angleOf(4), 2 * 0.8f, 2e-2f);
+
+    ani->SetCurrentAni(0, 0);
     ani->SetBoneAni(1, 10, 4);
     ani->UpdateBones(nullptr);
     EXPECT_NEAR(angleOf(3), 0, 1e-4f);
