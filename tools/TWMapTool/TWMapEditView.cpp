@@ -525,7 +525,16 @@ void CTWMapEditView::OnClipboard(UINT nID)
     else if (nID == ID_EDIT_CUT)
         Handler().Cut();
     else
-        Handler().Paste(GetMouse());
+        Handler().Paste(GetPlaceToPaste());
+}
+
+/// Under the mouse, or in the middle when that is at a menu or bar.
+POINT CTWMapEditView::GetPlaceToPaste() const
+{
+    const POINT mouse = GetMouse();
+    const SIZE view = GetDocument()->m_Scene.GetViewSize();
+    const bool bInside = mouse.x >= 0 && mouse.y >= 0 && mouse.x < view.cx && mouse.y < view.cy;
+    return bInside ? mouse : POINT{view.cx / 2, view.cy / 2};
 }
 
 void CTWMapEditView::OnUpdateCopy(CCmdUI* pUI) { pUI->Enable(Handler().CanCopy()); }

@@ -63,6 +63,7 @@ private:
     void ShowTip(UINT nText);    // 0: none
     bool* GetToggle(UINT nID);   // the switch behind a view command
     POINT GetMouse() const;
+    POINT GetPlaceToPaste() const;
 
     CTwEditMode& Handler() { return *m_Handlers[GetMode()]; }
 

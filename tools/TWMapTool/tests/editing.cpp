@@ -187,6 +187,14 @@ TEST_F(MapTool, PlacesMovesAndCopiesProps)
     program.Key(VK_DELETE);
     EXPECT_EQ(count(), 0u);
     EXPECT_EQ(blocked(), 0);
+
+    program.Run([] { Doc().m_Scene.FocusCamera(28000, 0, 28000); });
+    program.Move(program.Pane(ID_PANE_PROPERTIES), 20, 20);   // as with a button of a bar
+    program.Command(ID_EDIT_PASTE);
+    ASSERT_EQ(count(), 1u);
+    const POINT at = At(place(0).x, place(0).z);
+    const SIZE view = program.Run([] { return Doc().m_Scene.GetViewSize(); });
+    EXPECT_TRUE(at.x > 0 && at.x < view.cx && at.y > 0 && at.y < view.cy) << "nobody sees it";
 }
 
 TEST_F(MapTool, BlockedGroundHasNoWays)
