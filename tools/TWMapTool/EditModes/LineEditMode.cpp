@@ -39,10 +39,11 @@ public:
         if (nKey == VK_SPACE) {
             m_bNewLine = true;
         } else if (nKey == VK_DELETE) {
-            const TWMapPath* pLine = m_Doc.m_Paths.GetSelectedLine();
-            if (pLine && pLine->vecPoint.size() <= 2) {   // a path is not one point
+            if (selected.nPoint == -1)
+                return true;
+            if (m_Doc.m_Paths.GetSelectedLine()->vecPoint.size() <= 2) {   // a path is not one point
                 EraseLine();
-            } else if (pLine) {
+            } else {
                 m_Doc.m_Paths.RemovePoint(selected);
                 Finish();
             }

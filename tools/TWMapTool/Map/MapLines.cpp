@@ -83,7 +83,7 @@ bool CTwLineList::RemovePoint(TwLinePoint point)
     std::vector<TWMapPoint>& points = m_Lines[size_t(point.nLine)].vecPoint;
     points.erase(points.begin() + point.nPoint);
     if (points.size() > 1) {
-        m_Selected = {};
+        m_Selected = {point.nLine, -1};   // its next point may follow
         return false;
     }
     RemoveLine(point.nLine);

@@ -5,7 +5,7 @@
 
 class CTwCamera;
 
-/// A point of one of several lines; -1: none.
+/// A point of one of several lines; -1: none. A line may be selected without a point.
 struct TwLinePoint
 {
     explicit operator bool() const { return nLine != -1; }

@@ -603,6 +603,14 @@ TEST_F(MapTool, DrawsPathsAndRivers)
     program.Key(VK_SPACE);
     DragOver({{10000, 10000}, {10000, 15000}});
     EXPECT_STREQ(line(1).szName, "Path1");
+    ClickAt(28000, 20000);   // the end of the first one, which goes elsewhere
+    program.Key(VK_DELETE);
+    program.Key(VK_DELETE);   // nothing is selected now
+    ClickAt(30000, 24000);
+    ASSERT_EQ(line(0).vecPoint.size(), 3u);
+    EXPECT_NEAR(line(0).vecPoint[2].x, 30000, 150);
+    EXPECT_EQ(line(1).vecPoint.size(), 2u);
+    ClickAt(10000, 15000);
     program.Key(VK_DELETE);   // a path is not one point
     EXPECT_EQ(program.Run([] { return Doc().m_Paths.GetLines().size(); }), 1u);
 
