@@ -265,11 +265,9 @@ bool CQmWorld::SetAreaAttribute(const TWMapArea* pArea, bool bMark)
     return true;
 }
 
-void CQmWorld::StampPropAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet)
+void CQmWorld::StampPropAttribute(CQmProp& prop, bool bSet)
 {
-    D3DXMATRIX pose = frame.GetMatrix();
-    RemoveScale(pose);   // the map marks as many cells for a prop of any size
-    CQmPropManager::StampAttribute(pType, pose, bSet, m_pMap->m_nAttrWidth, m_pMap->m_nAttrHeight, m_pMap->m_vecAttrCell.data());
+    m_pPropManager->StampGround(prop, bSet, m_pMap->m_nAttrWidth, m_pMap->m_nAttrHeight, m_pMap->m_vecAttrCell.data());
 }
 
 // Places of the map

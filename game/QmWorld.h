@@ -49,11 +49,11 @@ public:
     // Over open cells, whatever the navigation mesh leaves out: straight ahead, or on a little way round
     bool IsWayFree(const vector2& from, const vector2& to) const;
     bool HasShortWay(const vector2& from, const vector2& to) const;
-    vector2 GetNextPlace(const vector2& from, const vector2& to) const;   // of such a way
+    vector2 GetNextPlace(const vector2& from, const vector2& to) const;       // of such a way
     vector2 GetLastOpenPlace(const vector2& from, const vector2& to) const;   // straight ahead
     vector2 GetOpenPlace(const vector2& place) const;                         // the nearest; itself, if none is near
     bool SetAreaAttribute(const TWMapArea* pArea, bool bMark);
-    void StampPropAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet);
+    void StampPropAttribute(CQmProp& prop, bool bSet);
 
     // Places on the map; null: there is none of that name
     const TWMapArea* FindArea(const char* szName) const;

@@ -53,7 +53,7 @@ void CQmPassage::OpenGate()
 
 CQmGateProp::CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmMovingProp(nTypeIndex, type, record)
 {
-    World().StampPropAttribute(&type, m_Frame, true);
+    World().StampPropAttribute(*this, true);
 }
 
 void CQmGateProp::SetPassage(CQmPassage* pPassage)
@@ -66,7 +66,7 @@ void CQmGateProp::SetPassage(CQmPassage* pPassage)
 void CQmGateProp::OnArrival()
 {
     if (IsOpen())
-        World().StampPropAttribute(GetTypeData(), m_Frame, false);
+        World().StampPropAttribute(*this, false);
     if (!m_pPassage || m_bOpened == IsOpen())
         return;
     m_bOpened = IsOpen();

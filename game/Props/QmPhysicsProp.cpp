@@ -54,7 +54,7 @@ void CQmDynamicProp::Process()
     m_pActor->GetGlobalPosition(m_vPos);
     if (!m_bLeftItsPlace && std::hypot(m_vPos.x - m_Frame.m_Position.x, m_vPos.z - m_Frame.m_Position.z) > m_fRadius) {
         m_bLeftItsPlace = true;
-        CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), m_Frame, false);   // units walk where it stood
+        CQmWorld::GetInstance()->StampPropAttribute(*this, false);   // units walk where it stood
     }
     D3DXVECTOR3 speed;
     m_pActor->GetLinearVelocity(speed);
@@ -157,7 +157,7 @@ void CQmBreakableProp::Shatter()
     m_bBroken = true;
     m_nLooseUpdates = LOOSE_UPDATES;
     ReleaseActor();
-    CQmWorld::GetInstance()->StampPropAttribute(GetTypeData(), m_Frame, false);
+    CQmWorld::GetInstance()->StampPropAttribute(*this, false);
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());
     auto* pPieces = ToKind<CTwClothObject>(Kernel().GetObject(m_nObjectIndex));

@@ -49,8 +49,9 @@ public:
     const PROP_TYPE_DATA* GetTypeData() const;
     bool IsBreakable() const;
     bool IsDynamic() const;
-    int GetBookingCount() const;            // places for a crew
-    const float* GetBooking(int i) const;   // x, y, z
+    const CTwCross& GetFrame() const { return m_Frame; }   // where the map has it, with its size
+    int GetBookingCount() const;                           // places for a crew
+    const float* GetBooking(int i) const;                  // x, y, z
     const D3DXMATRIX* GetEngineMatrix() const;
     /// The height of the surface on which units walk; false: none there.
     bool GetHeightAt(float x, float z, float* pHeight) const;
@@ -66,7 +67,7 @@ public:
     std::unique_ptr<PROP_NAMED_DATA> m_pNamedData;   // null: the map doesn't name it
 
 protected:
-    CTwCross m_Frame;   // where the map has it, with its size
+    CTwCross m_Frame;
 
 private:
     float m_fAlpha = 1, m_fWantedAlpha = 1;

@@ -311,29 +311,74 @@ static void OpenCorners(int nColumn, int nRow, int nColumns, int nRows, BYTE* pC
     }
 }
 
-void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells)
+static bool IsPassage(const PROP_TYPE_DATA& type) { return type.nPropType == PROP_TYPE_GATE || type.nPropType == PROP_TYPE_BRIDGE; }
+
+/// Calls the function with the column and row of each ground cell that a prop type covers with its cells of these kinds.
+template <class Visit>
+static void ForEachGroundCell(const PROP_TYPE_DATA& type, BYTE nKinds, const CTwCross& place, int nColumns, int nRows, Visit visit)
 {
     constexpr float fEdge = 35;
     const float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
-    const bool bPassage = pType->nPropType == PROP_TYPE_GATE || pType->nPropType == PROP_TYPE_BRIDGE;   // its sides stay
-    const BYTE nKinds = bPassage ? GROUND_BLOCKED : GROUND_BLOCKED | GROUND_ROUGH;
+    D3DXMATRIX pose = place.GetMatrix();
+    RemoveScale(pose);   // the map marks as many cells for a prop of any size
+    const CTwCross frame = pose;
     const float px = frame.m_Position.x, pz = frame.m_Position.z;
-    const int nLeft = int(px / ATTRIBUTE_CELL_SIZE) - pType->nAttrOffsetX, nTop = int(pz / ATTRIBUTE_CELL_SIZE) + pType->nAttrOffsetZ;
-    for (int i = 0; i < pType->nAttrWidth * pType->nAttrHeight; ++i) {
-        if (!(pType->pAttrCells[i] & nKinds))
+    const int nLeft = int(px / ATTRIBUTE_CELL_SIZE) - type.nAttrOffsetX, nTop = int(pz / ATTRIBUTE_CELL_SIZE) + type.nAttrOffsetZ;
+    for (int i = 0; i < type.nAttrWidth * type.nAttrHeight; ++i) {
+        if (!(type.pAttrCells[i] & nKinds))
             continue;
-        const float dx = (nLeft + i % pType->nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - px;
-        const float dz = (nTop - i / pType->nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - pz;
+        const float dx = (nLeft + i % type.nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - px;
+        const float dz = (nTop - i / type.nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - pz;
         const float x = px + dx * frame.m_XVector.x + dz * frame.m_ZVector.x, z = pz + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
         for (const auto& sample : samples) {
             const float fColumn = (x + sample[0]) / ATTRIBUTE_CELL_SIZE, fRow = (z + sample[1]) / ATTRIBUTE_CELL_SIZE;
-            if (fColumn < 0 || fRow < 0 || fColumn >= nColumns || fRow >= nRows)
-                continue;
-            const int nColumn = int(fColumn), nRow = int(fRow);
-            BYTE& nCell = pCells[size_t(nRow) * nColumns + nColumn];
-            nCell = BYTE(bSet ? nCell | GROUND_BLOCKED : nCell & ~(nKinds | GROUND_PASSAGE));
-            if (!bSet)
-                OpenCorners(nColumn, nRow, nColumns, nRows, pCells);
+            if (fColumn >= 0 && fRow >= 0 && fColumn < nColumns && fRow < nRows)
+                visit(int(fColumn), int(fRow));
         }
     }
+}
+
+/// The kinds of a prop's cells on which nobody can walk, as it stands now.
+static BYTE GetClosedKinds(CQmProp& prop)
+{
+    const D3DXVECTOR3 way = prop.m_vPos - prop.GetFrame().GetPosition();
+    if (prop.IsBroken() || std::hypot(way.x, way.z) > prop.m_fRadius)
+        return GROUND_OPEN;
+    const int nKind = prop.GetTypeData()->nPropType;
+    const bool bPassage = nKind == PROP_TYPE_BRIDGE || (nKind == PROP_TYPE_GATE && static_cast<CQmGateProp&>(prop).IsOpen());
+    return bPassage ? GROUND_ROUGH : GROUND_BLOCKED | GROUND_ROUGH;
+}
+
+void CQmPropManager::StampGround(CQmProp& prop, bool bSet, int nColumns, int nRows, BYTE* pCells) const
+{
+    std::vector<size_t> kept;
+    const PROP_TYPE_DATA& type = *prop.GetTypeData();
+    const auto keep = [&](const std::unique_ptr<CQmProp>& pOther) {
+        const PROP_TYPE_DATA& other = *pOther->GetTypeData();
+        const D3DXVECTOR3 way = pOther->GetFrame().GetPosition() - prop.GetFrame().GetPosition();
+        const int nReach = type.nAttrWidth + type.nAttrHeight + other.nAttrWidth + other.nAttrHeight;
+        if (pOther.get() != &prop && std::hypot(way.x, way.z) < float(nReach) * ATTRIBUTE_CELL_SIZE)
+            ForEachGroundCell(other, GetClosedKinds(*pOther), pOther->GetFrame(), nColumns, nRows,
+                              [&](int nColumn, int nRow) { kept.push_back(size_t(nRow) * nColumns + nColumn); });
+    };
+    if (!bSet && !IsPassage(type)) {
+        std::for_each(m_vecActiveProps.begin(), m_vecActiveProps.end(), keep);
+        std::for_each(m_vecPassiveProps.begin(), m_vecPassiveProps.end(), keep);
+    }
+    StampAttribute(&type, prop.GetFrame(), bSet, nColumns, nRows, pCells, kept);
+}
+
+void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells,
+                                    const std::vector<size_t>& kept)
+{
+    const BYTE nKinds = IsPassage(*pType) ? GROUND_BLOCKED : GROUND_BLOCKED | GROUND_ROUGH;   // its sides stay
+    ForEachGroundCell(*pType, nKinds, frame, nColumns, nRows, [&](int nColumn, int nRow) {
+        const size_t nPlace = size_t(nRow) * nColumns + nColumn;
+        if (std::find(kept.begin(), kept.end(), nPlace) != kept.end())
+            return;
+        BYTE& nCell = pCells[nPlace];
+        nCell = BYTE(bSet ? nCell | GROUND_BLOCKED : nCell & ~(nKinds | GROUND_PASSAGE));
+        if (!bSet)
+            OpenCorners(nColumn, nRow, nColumns, nRows, pCells);
+    });
 }

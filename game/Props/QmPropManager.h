@@ -39,8 +39,11 @@ public:
     /// Appends the active props in the square around the point.
     void GetPropsInRange(const D3DXVECTOR3& point, float fHalfSize, std::vector<CQmProp*>& found) const;
 
-    /// Sets or clears the cells of a prop type on the ground, turned as the frame is.
-    static void StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells);
+    /// Sets or clears the cells of a prop on the ground. Where others stand, too, it leaves them blocked, unless it is a passage.
+    void StampGround(CQmProp& prop, bool bSet, int nColumns, int nRows, BYTE* pCells) const;
+    /// The same for a prop type, turned as the frame is, but for the cells that are kept.
+    static void StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells,
+                               const std::vector<size_t>& kept = {});
 
 private:
     int FindType(int nTypeID) const;   // -1, and reported: unknown

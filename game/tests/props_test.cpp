@@ -23,7 +23,8 @@ protected:
     enum Type
     {
         ROCK = 1,
-        GATE = 13,
+        PALISADE = 12,
+        GATE,
         SPIKE_TRAP,
         CRATE,
         BOULDER = 17,
@@ -475,6 +476,26 @@ TEST_F(Props, HeroSmashesACrate)
     EXPECT_TRUE(IsOpen(550, 650));
     EXPECT_FALSE(World().FindProp("Behind")->IsBroken());
     EXPECT_FALSE(IsOpen(550, 350));
+}
+
+TEST_F(Props, AWallStandsWhenTheCrateBeforeItBreaks)
+{
+    constexpr float z = 5020;
+    AddProp(PALISADE, "Wall", 5500, z);
+    AddProp(CRATE, "Crate", 5450, z + 60);
+    Start();
+    for (const char* szProp : {"Wall", "Crate"})   // as the map tool marks them
+        World().StampPropAttribute(*World().FindProp(szProp), true);
+    const auto getWall = [] {
+        std::string wall;
+        for (float x = 4950; x < 6100; x += 100)
+            wall += IsOpen(x, z) ? '.' : '#';
+        return wall;
+    };
+    const std::string before = getWall();
+    ASSERT_GE(std::count(before.begin(), before.end(), '#'), 10);
+    World().FindProp("Crate")->Break();
+    EXPECT_EQ(getWall(), before);
 }
 
 TEST(PropGround, OpensUnderAllThatBreaksButOnlyInTheWayOfAGate)
