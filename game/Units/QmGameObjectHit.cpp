@@ -284,8 +284,10 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
         m_fGravity = DEFAULT_GRAVITY;
     }
     ChangeAnimation(nType, nIndex, nAttr, true);
-    if (throws(nType))
+    if (throws(nType)) {
         m_fVertSpeed = fVertSpeed;
+        m_bGravity = true;   // also of who stands on a wall
+    }
     m_fPushSpeed = float(nAttr & ANI_ATTR_BEHIND ? -signal.GetInt(HIT_PUSH) : signal.GetInt(HIT_PUSH));
 }
 

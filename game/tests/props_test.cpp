@@ -1,3 +1,4 @@
+#include "ASSignals.h"
 #include "QmGateProp.h"
 #include "QmGameData.h"
 #include "QmHeroObject.h"
@@ -258,6 +259,23 @@ TEST_F(Props, TowerHasTheCrewThatItsSettingNames)
     };
     EXPECT_EQ(countUnits(5000, 5000), 0u);
     EXPECT_EQ(countUnits(8000, 8000), 4u);
+}
+
+TEST_F(Props, WhoIsThrownOffATowerComesDown)
+{
+    AddProp(WATCHTOWER, "Manned", 8000, 8000).nParam[0] = SLINGER;
+    Start();
+    std::vector<CSmartPtr> crew;
+    World().GetUnitsInRange({8000, 0, 8000}, 500, crew);
+    CQmGameObject& slinger = *ToUnit(crew.at(0));
+    ASSERT_GT(slinger.m_Cross.m_Position.y, 300);
+    ASSignal blow = *CQmGameData::GetParamList(0);
+    blow.m_Param[HIT_REACTION] = ANI_KNOCKED_DOWN;
+    blow.m_Param[HIT_LIFT] = 20;
+    slinger.OnHit({{}, &blow, 0, 6});
+    Run(200);
+    EXPECT_GT(slinger.m_nHP, 0);
+    EXPECT_EQ(slinger.m_Cross.m_Position.y, 0);
 }
 
 TEST_F(Props, TrapWithoutANameOrNumberSprings)

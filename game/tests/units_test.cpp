@@ -10,6 +10,7 @@
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "twclothobject.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobject.h"
 #include "twphysicsactor.h"
@@ -686,6 +687,8 @@ TEST_F(Units, AStageThatCannotBeLoadedLeadsBackToTheMenu)
         EXPECT_EQ(g_QMGameData.nGameState, GAME_STATE_MENU);
         EXPECT_FALSE(World().m_bLoaded);
         EXPECT_NE(TakeConsole().find(std::string(szMap).substr(0, 60)), std::string::npos);
+        EXPECT_NE(std::string(TwGetAssertText()).find(std::string(szMap).substr(0, 60)), std::string::npos);
+        TwClearAssertText();   // the screen has shown it
     }
     SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap"));
     Run(2);
