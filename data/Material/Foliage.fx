@@ -32,11 +32,10 @@ MODEL FoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 u
     return ThinOut(RigidVertex(Sway(position, uv, mul(float4(position, 1), World).xyz), normal, uv));
 }
 
-MODEL InstancedFoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0, float4 x : TEXCOORD1,
-                             float4 y : TEXCOORD2, float4 z : TEXCOORD3, float4 origin : TEXCOORD4)
+MODEL InstancedFoliageVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0, COPY copy)
 {
-    float3 view = mul(float4(position, 1), float4x4(x, y, z, origin)).xyz;
-    return ThinOut(InstancedVertex(Sway(position, uv, mul(float4(view, 1), ViewInverse).xyz), normal, uv, x, y, z, origin));
+    float3 world = mul(float4(mul(float4(position, 1), GetPlace(copy)), 1), ViewInverse).xyz;
+    return ThinOut(InstancedVertex(Sway(position, uv, world), normal, uv, copy));
 }
 
 float4 FoliagePixel(MODEL i) : COLOR

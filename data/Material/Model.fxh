@@ -1,5 +1,6 @@
 // What the effects of models share: the engine's values, the three kinds of vertex, light, shadow and fog.
 // A vertex follows WorldView or, with bones, the matrices of Palette; both lead to view space.
+#include "Instanced.fxh"
 #include "ShadowMap.fxh"
 
 float4x4 WorldView : WORLDVIEW;
@@ -68,12 +69,11 @@ MODEL TwoBonesVertex(float3 position : POSITION, float3 normal : NORMAL, float2 
     return FromView(mul(float4(position, 1), bone).xyz, mul(normal, (float3x3)bone), uv);
 }
 
-// One of many copies drawn at once. Its matrix takes the place of WorldView, so the technique may use nothing else of one object.
-MODEL InstancedVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0, float4 x : TEXCOORD1,
-                      float4 y : TEXCOORD2, float4 z : TEXCOORD3, float4 origin : TEXCOORD4)
+// Its matrices take the place of WorldView and Palette, so the technique may use nothing else of one object.
+MODEL InstancedVertex(float3 position : POSITION, float3 normal : NORMAL, float2 uv : TEXCOORD0, COPY copy)
 {
-    float4x4 toView = float4x4(x, y, z, origin);
-    return FromView(mul(float4(position, 1), toView).xyz, mul(normal, (float3x3)toView), uv);
+    float4x3 toView = GetPlace(copy);
+    return FromView(mul(float4(position, 1), toView), mul(normal, (float3x3)toView), uv);
 }
 
 float3 AddFog(float3 colour, float3 view)

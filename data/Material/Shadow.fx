@@ -1,4 +1,6 @@
 // Depth as the light sees it, in red. Bones lead to view space, and from there to the light.
+#include "Instanced.fxh"
+
 float4x4 WorldToLight : SHADOW_ALL;
 float4x4 ViewToLight : SHADOW_NOVIEW_ALL;
 float4x4 Palette[50] : WORLDMATRIXARRAY;
@@ -48,10 +50,9 @@ DEPTH FourBonesVertex(float3 position : POSITION, float4 bones : BLENDINDICES, f
                     mul(place, Palette[bones.z]) * weights.z + mul(place, Palette[bones.w]) * weights.w);
 }
 
-// One of many copies drawn at once; its matrix leads to the light.
-DEPTH InstancedVertex(float3 position : POSITION, float4 x : TEXCOORD1, float4 y : TEXCOORD2, float4 z : TEXCOORD3, float4 origin : TEXCOORD4)
+DEPTH InstancedVertex(float3 position : POSITION, COPY copy)
 {
-    return FromLight(mul(float4(position, 1), float4x4(x, y, z, origin)));
+    return FromLight(float4(mul(float4(position, 1), GetPlace(copy)), 1));
 }
 
 float4 DepthPixel(float2 depth : TEXCOORD0) : COLOR { return float4(depth.x / depth.y, 0, 0, 1); }

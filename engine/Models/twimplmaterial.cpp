@@ -95,8 +95,8 @@ size_t CTwImplMaterial::GetLook()
             add(nTexture);
         for (const CTwMaterialParam& parameter : m_Parameters)
             add(parameter.m_fValue);
-        const bool bAlone = std::any_of(m_LODs.begin(), m_LODs.end(), [](const LOD& lod) { return lod.nInstancingDeclaration == -1; });
-        m_nLook = bAlone ? 1 : std::hash<std::string>()(values) | 2;
+        const CTwMaterial* pMaterial = GetMaterial();
+        m_nLook = pMaterial && pMaterial->GetInstancingTechnique() != -1 ? std::hash<std::string>()(values) | 2 : 1;
     }
     return m_nLook == 1 || IsUVAnimated() || !m_bDepthTest || m_bAlphaReference ? 0 : m_nLook ^ size_t(m_bTwoSided);
 }
@@ -211,9 +211,7 @@ bool CTwImplMaterial::Begin(C3DDevice*, CTwObject*, int nTechnique, int nLOD)
     if (!pMaterial || !pMaterial->CanDraw())
         return false;
     pMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);
-    const LOD& lod = m_LODs[nLOD];
-    const bool bInstanced = nTechnique != pMaterial->GetTechniqueIndex(nTechnique);
-    Kernel().SetVertexDeclaration(bInstanced ? lod.nInstancingDeclaration : lod.nVertexDeclaration);
+    Kernel().SetVertexDeclaration(m_LODs[nLOD].nVertexDeclaration);
     pMaterial->SetSamplerTextures(m_Textures.data());
     return true;
 }

@@ -40,9 +40,8 @@ class CTwImplMaterial
 public:
     struct LOD
     {
-        int nVertexDeclaration = -1;       // kernel slot; the object releases it
-        int nInstancingDeclaration = -1;   // the same with a matrix for each copy; -1: drawn alone
-        std::vector<int> StreamMap;        // stream element for each input of the technique, -1 none
+        int nVertexDeclaration = -1;   // kernel slot; the object releases it
+        std::vector<int> StreamMap;    // stream element for each input of the technique, -1 none
     };
     enum
     {

@@ -268,25 +268,6 @@ void CTwStream::Draw(C3DDevice* pDevice) const
 
 void CTwStream::DrawPoints(C3DDevice* pDevice) const { pDevice->DrawPrimitive(D3DPT_POINTLIST, 0, m_nVertexCount); }
 
-void CTwStream::DrawInstanced(C3DDevice* pDevice, int nCount, const int* pStreamMap, IDirect3DVertexBuffer9* pInstances, int nFirst,
-                              int nInstanceCount) const
-{
-    const int nPositions = FindStream(D3DDECLUSAGE_POSITION, 0);
-    if (!pStreamMap) {
-        pStreamMap = &nPositions;
-        nCount = 1;
-    }
-    IDirect3DDevice9* pD3D = pDevice->GetD3DDevice();
-    SetStreams(pDevice, nCount, pStreamMap);
-    for (int i = 0; i < nCount; ++i)
-        pD3D->SetStreamSourceFreq(i, D3DSTREAMSOURCE_INDEXEDDATA | nInstanceCount);
-    pDevice->SetStreamSource(nCount, pInstances, nFirst * sizeof(D3DXMATRIX), sizeof(D3DXMATRIX));
-    pD3D->SetStreamSourceFreq(nCount, D3DSTREAMSOURCE_INSTANCEDATA | 1);
-    Draw(pDevice);
-    for (int i = 0; i <= nCount; ++i)
-        pD3D->SetStreamSourceFreq(i, 1);
-}
-
 void CTwStream::SetShadowStreams(C3DDevice* pDevice) const
 {
     if (m_nShadowTriangles <= 0)

@@ -63,9 +63,6 @@ public:
     void SetStreams(C3DDevice* pDevice, int nCount, const int* pStreamMap) const;
     void Draw(C3DDevice* pDevice) const;
     void DrawPoints(C3DDevice* pDevice) const;
-    /// One copy for each matrix in the buffer from nFirst on; they follow the map's streams. Null map: positions only.
-    void DrawInstanced(C3DDevice* pDevice, int nCount, const int* pStreamMap, IDirect3DVertexBuffer9* pInstances, int nFirst,
-                       int nInstanceCount) const;
     void SetShadowStreams(C3DDevice* pDevice) const;
     void DrawShadowVolume(C3DDevice* pDevice) const;
     /// Builds the shadow volume when first asked; false at every later call, and when it cannot be built.

@@ -109,16 +109,6 @@ void CTwSubMesh::BuildVertexDeclarations(CTwImplMaterial* pMaterial)
         }
         elements.push_back(D3DDECL_END());
         lod.nVertexDeclaration = Kernel().CreateVertexDeclaration(elements.data());
-
-        if (nTechnique != 0 || pEffect->GetInstancingTechnique() == -1)
-            continue;
-        // A matrix for each copy follows the vertex data.
-        elements.pop_back();
-        for (BYTE nRow = 0; nRow < 4; ++nRow)
-            elements.push_back(
-                {WORD(inputs.size()), WORD(16 * nRow), D3DDECLTYPE_FLOAT4, D3DDECLMETHOD_DEFAULT, D3DDECLUSAGE_TEXCOORD, BYTE(nRow + 1)});
-        elements.push_back(D3DDECL_END());
-        lod.nInstancingDeclaration = Kernel().CreateVertexDeclaration(elements.data());
     }
 }
 
@@ -178,15 +168,6 @@ void CTwSubMesh::RenderTwoSided(C3DDevice* pDevice, CTwMaterial* pMaterial, cons
     pDevice->SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
     pDevice->SetRenderState(D3DRS_ZFUNC, D3DCMP_LESSEQUAL);
     pDevice->SetRenderState(D3DRS_ALPHAREF, pDevice->GetAlphaRef());
-    pMaterial->EndPass();
-}
-
-void CTwSubMesh::RenderInstanced(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap, IDirect3DVertexBuffer9* pInstances,
-                                 int nFirst, int nCount)
-{
-    pMaterial->BeginPass(0);
-    pMaterial->CommitChanges();
-    GetCurrentStream()->DrawInstanced(pDevice, pMaterial->GetTechniqueSemanticCount(0), pStreamMap, pInstances, nFirst, nCount);
     pMaterial->EndPass();
 }
 

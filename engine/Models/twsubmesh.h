@@ -36,8 +36,6 @@ public:
     virtual void Render(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap);
     virtual void RenderStream(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap);
     virtual void RenderTwoSided(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap);
-    virtual void RenderInstanced(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap, IDirect3DVertexBuffer9* pInstances,
-                                 int nFirst, int nCount);
     virtual void RenderPoints(C3DDevice* pDevice, CTwMaterial* pMaterial, const int* pStreamMap);
     virtual void EndRender(C3DDevice* pDevice, CTwMaterial* pMaterial);
     virtual void RenderShadowMap(C3DDevice* pDevice, CTwMaterial* pMaterial);

@@ -29,7 +29,6 @@ CTwAniObject::CTwAniObject()
 {
     m_nObjectType = TW_ANIMATION_OBJECT;
     m_nShadowType = 1;
-    m_bInstancing = false;
 }
 
 CTwAniObject::~CTwAniObject() { ReleasePhysics(); }

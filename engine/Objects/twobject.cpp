@@ -117,12 +117,10 @@ void CTwObject::RefreshMaterial(int nMaterial)
 void CTwObject::ReleaseVertexDeclarations(CTwImplMaterial& material)
 {
     for (int i = 0; i < material.GetLODCount(); ++i) {
-        CTwImplMaterial::LOD& lod = material.GetLOD(i);
-        for (int* pDeclaration : {&lod.nVertexDeclaration, &lod.nInstancingDeclaration}) {
-            if (*pDeclaration != -1)
-                Kernel().ReleaseVertexDeclaration(*pDeclaration);
-            *pDeclaration = -1;
-        }
+        int& nDeclaration = material.GetLOD(i).nVertexDeclaration;
+        if (nDeclaration != -1)
+            Kernel().ReleaseVertexDeclaration(nDeclaration);
+        nDeclaration = -1;
     }
 }
 
@@ -268,7 +266,7 @@ void CTwObject::Render(C3DDevice* pDevice)
             CTwImplMaterial& material = m_pMaterials[i];
             if (!material.m_bVisible || material.m_bAlphaBlend)
                 continue;
-            const bool bOffer = pSubMesh->GetStreamTechnique(nLOD) == 0 && m_bInstancing && nLights == 0 && m_nShadowType != 2;
+            const bool bOffer = m_bInstancing && nLights == 0 && m_nShadowType != 2;
             if (bOffer && Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), &material))
                 continue;
             CTwMaterial* pEffect = BeginDraw(pDevice, i, nLOD);

@@ -8,9 +8,11 @@
 
 class C3DDevice;
 class CTwImplMaterial;
+class CTwMaterial;
+class CTwStream;
 class CTwSubMesh;
 
-/// Draws what many objects have in common, as weapons and helmets, in one call. Objects offer their rigid sub-meshes; those that are
+/// Draws what many objects have in common, as bodies, weapons and helmets, in one call. Objects offer their sub-meshes; those that are
 /// refused draw themselves, and look the same. Off at the start.
 class CTwInstancingMgr
 {
@@ -34,15 +36,24 @@ private:
     /// Copies that look the same. It stays, empty, for the next pass.
     struct Batch
     {
-        CTwSubMesh* pSubMesh = nullptr;
-        int nLOD = 0;
+        const CTwStream* pStream = nullptr;
         CTwImplMaterial* pMaterial = nullptr;   // of one of them; null: for the shadow map
-        std::vector<D3DXMATRIX> Instances;      // to view space, or to the shadow map
+        std::vector<D3DXMATRIX> Instances;      // to view space, or to the shadow map; _14 is the copy's first bone
+    };
+    /// The bones of an object as a sub-mesh numbers them.
+    struct Palette
+    {
+        const D3DXMATRIX* pBones = nullptr;
+        const CTwStream* pStream = nullptr;
+        DWORD nFrame = 0;
+        int nFirst = 0;
     };
 
+    int AddBones(const CTwStream& stream, const D3DXMATRIX* pBones);
+    bool SendBones();
     bool FillBuffer();
     void Draw(C3DDevice* pDevice, const Batch& batch, int nFirst);
-    void DrawShadows(C3DDevice* pDevice, const Batch& batch, int nFirst);
+    void DrawCopies(C3DDevice* pDevice, CTwMaterial& effect, const Batch& batch, int nFirst);
 
     bool m_bSupported = false;
     bool m_bOn = false;
@@ -52,4 +63,11 @@ private:
     int m_nInstances = 0;
     TwComPtr<IDirect3DVertexBuffer9> m_pBuffer;
     int m_nBufferSize = 0;   // in matrices
+
+    // All passes of a frame share the bones.
+    DWORD m_nFrame = 0;
+    std::vector<D3DXMATRIX> m_Bones;   // the first one rests: rigid copies follow it
+    std::vector<Palette> m_Palettes;   // by their hash; of two with the same place the first is added again when it is needed
+    size_t m_nBonesSent = 0;
+    TwComPtr<IDirect3DTexture9> m_pBoneTexture;
 };

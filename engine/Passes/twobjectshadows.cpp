@@ -32,8 +32,7 @@ void CTwObject::RenderShadowMap(C3DDevice* pDevice)
         if (!m_pMaterials[i].m_bVisible)
             continue;
         const int nTechnique = pSubMesh->GetStreamTechnique(nLOD);
-        if (nTechnique == 0 && m_bInstancing &&
-            Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), nullptr))
+        if (m_bInstancing && Kernel().GetInstancingMgr()->AddInstance(pSubMesh, nLOD, GetObjectMatrix(), GetBoneMatrix(0), nullptr))
             continue;
         pShadowMgr->SetVertexDeclaration(nTechnique);
         pShadowMaterial->BeginMaterial(nTechnique, D3DXFX_DONOTSAVESTATE);

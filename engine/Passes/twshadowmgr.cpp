@@ -23,9 +23,9 @@ int CreateDeclaration(std::initializer_list<D3DVERTEXELEMENT9> elements)
     return Kernel().CreateVertexDeclaration(list.data());
 }
 
-D3DVERTEXELEMENT9 Element(int nStream, int nOffset, D3DDECLTYPE type, D3DDECLUSAGE usage, int nUsageIndex = 0)
+D3DVERTEXELEMENT9 Element(int nStream, D3DDECLTYPE type, D3DDECLUSAGE usage)
 {
-    return {WORD(nStream), WORD(nOffset), BYTE(type), D3DDECLMETHOD_DEFAULT, BYTE(usage), BYTE(nUsageIndex)};
+    return {WORD(nStream), 0, BYTE(type), D3DDECLMETHOD_DEFAULT, BYTE(usage), 0};
 }
 
 }
@@ -36,7 +36,6 @@ CTwShadowMgr::~CTwShadowMgr()
     kernel.ReleaseMaterial(m_nMaterial);
     for (const int nDeclaration : m_nDeclarations)
         kernel.ReleaseVertexDeclaration(nDeclaration);
-    kernel.ReleaseVertexDeclaration(m_nInstancingDeclaration);
 }
 
 int CTwShadowMgr::Create()
@@ -55,18 +54,16 @@ int CTwShadowMgr::Create()
     if (m_nMaterial == -1)
         m_nMaterial = CTwMaterial::LoadFromDataFolder("Shadow.fx", true);
 
-    const D3DVERTEXELEMENT9 position = Element(0, 0, D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION);
-    const D3DVERTEXELEMENT9 twoBones = Element(1, 0, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES);
-    const D3DVERTEXELEMENT9 fourBones = Element(1, 0, D3DDECLTYPE_SHORT4, D3DDECLUSAGE_BLENDINDICES);
-    const auto weights = [](D3DDECLTYPE type) { return Element(2, 0, type, D3DDECLUSAGE_BLENDWEIGHT); };
-    const auto row = [](int i) { return Element(1, i * 16, D3DDECLTYPE_FLOAT4, D3DDECLUSAGE_TEXCOORD, i + 1); };
+    const D3DVERTEXELEMENT9 position = Element(0, D3DDECLTYPE_FLOAT3, D3DDECLUSAGE_POSITION);
+    const D3DVERTEXELEMENT9 twoBones = Element(1, D3DDECLTYPE_SHORT2, D3DDECLUSAGE_BLENDINDICES);
+    const D3DVERTEXELEMENT9 fourBones = Element(1, D3DDECLTYPE_SHORT4, D3DDECLUSAGE_BLENDINDICES);
+    const auto weights = [](D3DDECLTYPE type) { return Element(2, type, D3DDECLUSAGE_BLENDWEIGHT); };
     m_nDeclarations[0] = CreateDeclaration({position});
     m_nDeclarations[1] = CreateDeclaration({position, twoBones});
     m_nDeclarations[2] = CreateDeclaration({position, twoBones, weights(D3DDECLTYPE_FLOAT2)});
     m_nDeclarations[3] = CreateDeclaration({position, fourBones, weights(D3DDECLTYPE_FLOAT3)});
     m_nDeclarations[4] = CreateDeclaration({position, fourBones, weights(D3DDECLTYPE_FLOAT4)});
-    m_nInstancingDeclaration = CreateDeclaration({position, row(0), row(1), row(2), row(3)});
-    return m_nInstancingDeclaration;
+    return m_nDeclarations[TECHNIQUES - 1];
 }
 
 /// Follows a ray down to the terrain, which lies at 0 outside the world.
@@ -202,5 +199,3 @@ int CTwShadowMgr::Render(C3DDevice* pDevice)
 CTwMaterial* CTwShadowMgr::GetShadowMaterial() const { return m_nMaterial == -1 ? nullptr : Kernel().GetMaterial(m_nMaterial); }
 
 void CTwShadowMgr::SetVertexDeclaration(int nTechnique) { Kernel().SetVertexDeclaration(m_nDeclarations[nTechnique]); }
-
-void CTwShadowMgr::SetInstancingVertexDeclaration() { Kernel().SetVertexDeclaration(m_nInstancingDeclaration); }

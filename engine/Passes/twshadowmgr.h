@@ -42,7 +42,6 @@ public:
     D3DXVECTOR4 GetLightDirection4() const { return D3DXVECTOR4(m_vLight.x, m_vLight.y, m_vLight.z, 0); }
     CTwMaterial* GetShadowMaterial() const;   // null without the effect
     void SetVertexDeclaration(int nTechnique);
-    void SetInstancingVertexDeclaration();
 
 private:
     D3DXVECTOR3 FindGround(D3DXVECTOR3 from, const D3DXVECTOR3& step, int nSteps) const;
@@ -52,7 +51,6 @@ private:
     int m_nMapHeight = 0;
     D3DXVECTOR3 m_vLight{1, 0, 0};
     int m_nDeclarations[TECHNIQUES] = {-1, -1, -1, -1, -1};
-    int m_nInstancingDeclaration = -1;
     int m_nMaterial = -1;
     bool m_bEnabled = true;
     bool m_bShadowPass = false;

@@ -29,6 +29,7 @@ struct WithoutDriver
     const Without<epoxy_glBindVertexBuffers> m_NoVertices;
     const Without<epoxy_glVertexArrayElementBuffer> m_NoIndices;
     const Without<epoxy_glNamedBufferSubData> m_NoData;
+    const Without<epoxy_glTextureSubImage2D> m_NoTexels;
     const Without<epoxy_glInvalidateBufferData> m_NoDiscard;
     const Without<epoxy_glDrawArrays> m_NoPlainDraws;
     const Without<epoxy_glDrawElementsBaseVertex> m_NoDraws;

@@ -339,7 +339,6 @@ TEST_F(TerrainTest, WhatIsDrawnTogetherLooksTheSame)
     std::vector<EngineScene::Placed> placed;
     for (int i = 0; i < nMen; ++i) {
         const int nMan = kernel.CreateAniObjectFromSkin(nColumn, nAni), nBox = kernel.CreateStaticObjectFromSkin(nCrate);
-        kernel.SetCurrentAni(nMan, 0, i * 0.8f);
         kernel.ShowObject(nBox, true);
         kernel.SendObjectMessage(nMan, OBJMSG_LINK_OBJECT, 1, nBox);
         placed.push_back({nMan, {MIDDLE + i % 4 * 200 - 300, 10, MIDDLE + i / 4 * 200 - 200}});
@@ -355,18 +354,24 @@ TEST_F(TerrainTest, WhatIsDrawnTogetherLooksTheSame)
     eye._41 = MIDDLE, eye._42 = 700, eye._43 = MIDDLE - 1200;
     kernel.GetObject(kernel.CreateCameraObject(-1, 0, 0, 1, 0.4f, false))->SetObjectMatrix(&eye);
 
+    const auto pose = [&](float fSpeed) {
+        for (int i = 0; i < nMen; ++i)
+            kernel.SetCurrentAni(placed[i].object, 0, i * fSpeed);
+    };
     std::vector<DWORD> pictures[2];
     int draws[2];
     for (const bool bTogether : {false, true}) {
         kernel.SetInstancingEnable(bTogether);
+        pose(0.1f);
         scene.Frame(placed);   // the links take effect
+        pose(0.8f);
         kernel.GetDevice()->ClearCounters();
         scene.Frame(placed);
         draws[bTogether] = kernel.GetDevice()->GetDrawCallCount();
         pictures[bTogether] = scene.Picture();
     }
     EXPECT_EQ(pictures[false], pictures[true]);
-    EXPECT_LT(draws[true], draws[false] - 3 * (nMen - 2));   // in two pictures and a shadow map at least
+    EXPECT_LT(draws[true], draws[false] - 8 * (nMen - 2));   // men and boxes, in two pictures and a shadow map at least
 }
 
 TEST_F(TerrainTest, WaterLeavesTheCameraAsItWas)

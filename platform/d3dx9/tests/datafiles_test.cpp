@@ -21,18 +21,18 @@ const char MODEL[] = "WorldView Projection World ViewToLight LightColor LightSpe
 const char RIGID[] = "POSITION0 NORMAL0 TEXCOORD0";
 const char ONE_BONE[] = "POSITION0 NORMAL0 TEXCOORD0 BLENDINDICES0";
 const char TWO_BONES[] = "POSITION0 NORMAL0 TEXCOORD0 BLENDINDICES0 BLENDWEIGHT0";
-const char MANY_RIGID[] = "POSITION0 NORMAL0 TEXCOORD0 TEXCOORD1 TEXCOORD2 TEXCOORD3 TEXCOORD4";   // each with a matrix of its own
+const char COPIES[] = "POSITION0 NORMAL0 TEXCOORD0 BLENDINDICES0 BLENDWEIGHT0 TEXCOORD1 TEXCOORD2 TEXCOORD3 TEXCOORD4";
 const char QUAD[] = "POSITION0 TEXCOORD0";
 const char PICTURE[] = "POSITION0 TEXCOORD0 COLOR0";
 const char GROUND[] = "POSITION0 NORMAL0 COLOR0 COLOR1 TEXCOORD0";
 
 const EffectFileNeeds FILES[] = {
-    {"default.fx", MODEL, {RIGID, ONE_BONE, TWO_BONES, MANY_RIGID}},
-    {"Diffuse.fx", "diffuseTexture", {RIGID, ONE_BONE, TWO_BONES, MANY_RIGID}},
+    {"default.fx", MODEL, {RIGID, ONE_BONE, TWO_BONES, COPIES}},
+    {"Diffuse.fx", "diffuseTexture", {RIGID, ONE_BONE, TWO_BONES, COPIES}},
     {"Specular.fx",
      "diffuseTexture specularTexture environmentTexture MaterialSpecular SpecularPower ReflectPower",
-     {RIGID, ONE_BONE, TWO_BONES, MANY_RIGID}},
-    {"Foliage.fx", "diffuseTexture NoisePower", {RIGID, MANY_RIGID}},
+     {RIGID, ONE_BONE, TWO_BONES, COPIES}},
+    {"Foliage.fx", "diffuseTexture NoisePower", {RIGID, COPIES}},
     {"Water.fx", "waveTexture environmentTexture ScreenMap NoisePower WaterSpeed", {"POSITION0 TEXCOORD0"}},
     {"Sky.fx", "diffuseTexture", {RIGID}},
     {"FxMesh.fx", "diffuseTexture uvanimation_position uvanimation_rotation uvanimation_scale", {RIGID}},
@@ -49,7 +49,7 @@ const EffectFileNeeds FILES[] = {
     {"Shadow.fx",
      "WorldToLight ViewToLight Palette",
      {"POSITION0", "POSITION0 BLENDINDICES0", "POSITION0 BLENDINDICES0 BLENDWEIGHT0", "POSITION0 BLENDINDICES0 BLENDWEIGHT0",
-      "POSITION0 BLENDINDICES0 BLENDWEIGHT0", "POSITION0 TEXCOORD1 TEXCOORD2 TEXCOORD3 TEXCOORD4"}},
+      "POSITION0 BLENDINDICES0 BLENDWEIGHT0", "POSITION0 BLENDINDICES0 BLENDWEIGHT0 TEXCOORD1 TEXCOORD2 TEXCOORD3 TEXCOORD4"}},
     {"ShadowVolume.fx",
      "WorldView Projection Palette LightDirection",
      {"POSITION0 NORMAL0", "POSITION0 NORMAL0 BLENDINDICES0", "POSITION0 NORMAL0 BLENDINDICES0", "POSITION0"}},
