@@ -148,13 +148,14 @@ void CQmTroopObject::StartRoute()
         m_RoutePoints.push_back(LinePoint(points[i].vPoint));
 }
 
-/// For a troop that meets a wall on its route: a gate may have closed there since. It takes another way, or waits before the gate.
-void CQmTroopObject::AvoidClosedGate(float x, float z)
+/// For a troop that meets a wall on its route: a gate may have closed there since, or friends have led it aside, behind a corner.
+/// It takes another way, or waits before the gate.
+void CQmTroopObject::AvoidWall(float x, float z, bool bStands)
 {
     constexpr int nPeriod = 60;   // updates between two looks for a way
     const auto& points = m_Route.m_WaypointList;
     const auto isClosed = [](const auto& point) { return !point.pCell->m_bWalkable; };
-    if (GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod || std::none_of(points.begin() + 1, points.end(), isClosed))
+    if (GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod || (!bStands && std::none_of(points.begin() + 1, points.end(), isClosed)))
         return;
     NavigationCell* pGoalCell = nullptr;
     const vector3 goal = m_pNavMesh->SnapToMesh({x, 0, z}, &pGoalCell);
@@ -263,10 +264,11 @@ int CQmTroopObject::MoveStep(float x, float z, float fSpeed)
     }
     TwAssert(to.x >= 0, "m_Pos.x >= 0.f");
     TwAssert(to.z >= 0, "m_Pos.z >= 0.f");
+    const bool bStands = GetDistance({to.x, to.z}) < fStep / 10;
     m_Pos.x = to.x;
     m_Pos.z = to.z;
     if (bMetWall && m_bFollowRoute)
-        AvoidClosedGate(x, z);
+        AvoidWall(x, z, bStands);
     return MOVE_DOING;
 }
 

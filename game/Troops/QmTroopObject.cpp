@@ -399,7 +399,9 @@ void CQmTroopObject::AdjustFormationNearProp()
     static std::vector<vector2> taken;   // keeps its memory
     taken.clear();
     ForEachUnit([&](CQmGameObject& unit) {
-        if (unit.IsDead())
+        CQmGameObject* pRider = ToUnit(unit.m_Rider);
+        const bool bFollows = pRider ? pRider->GetTroopHandle() == m_hSelf : IsFighter(unit);   // horses only under their riders
+        if (unit.IsDead() || unit.IsMounted() || !bFollows)                                     // who has the horse's place
             return;
         vector2 offset = unit.m_vTroopOffsetBase;
         if (!IsAreaFree(center.x + offset.x, center.y + offset.y, 1)) {
@@ -418,8 +420,10 @@ void CQmTroopObject::AdjustFormationNearProp()
         }
         taken.push_back(offset);
         unit.m_vTroopOffset = offset;
+        if (pRider)
+            pRider->m_vTroopOffset = offset;
         const D3DXVECTOR3 place = unit.m_Cross.GetPosition();
-        if (IsFighter(unit) && std::hypot(place.x - center.x - offset.x, place.z - center.y - offset.y) > fWaitDistance)
+        if (std::hypot(place.x - center.x - offset.x, place.z - center.y - offset.y) > fWaitDistance)
             m_fSpeedScale = 0;
     });
 }
@@ -428,7 +432,7 @@ void CQmTroopObject::AdjustFormationNearProp()
 vector2 CQmTroopObject::FindPlaceInColumn(const vector2& offset, const std::vector<vector2>& taken) const
 {
     constexpr float fRoom = 90;
-    constexpr int nLongest = 60;   // places
+    constexpr int nLongest = 60, nWidestGap = 10;   // places: beyond a river it would part them
     const vector2 center = GetPositionXZ(), aside(-m_vDir.y, m_vDir.x);
     vector2 head = offset;
     for (const float fAside : {0.0f, 100.0f, -100.0f, 200.0f, -200.0f})   // the troop itself may be at a railing
@@ -436,13 +440,15 @@ vector2 CQmTroopObject::FindPlaceInColumn(const vector2& offset, const std::vect
             head = offset + aside * fAside;
             break;
         }
-    for (int i = 0; i < nLongest; ++i) {
+    int nGap = 0;   // places since the last one on open ground
+    for (int i = 0; i < nLongest && nGap < nWidestGap; ++i) {
         const vector2 place = head - m_vDir * (fRoom * float(i));
+        nGap = IsAreaFree(center.x + place.x, center.y + place.y, 0) ? 0 : nGap + 1;
         const bool bTaken = std::any_of(taken.begin(), taken.end(), [&](const vector2& other) {
             const vector2 way = other - place;
             return DotProduct(way, way) < fRoom * fRoom;
         });
-        if (!bTaken && IsAreaFree(center.x + place.x, center.y + place.y, 0))
+        if (!bTaken && nGap == 0)
             return place;
     }
     return offset;

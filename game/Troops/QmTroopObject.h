@@ -180,7 +180,7 @@ private:
     void PlanRoute(float* pX, float* pZ);
     bool FindRoute(NavigationCell* pGoalCell, const vector3& goal);
     void StartRoute();
-    void AvoidClosedGate(float x, float z);
+    void AvoidWall(float x, float z, bool bStands);
     void LeaveRoute();
     size_t NextRoutePoint(size_t nPoint) const;
     int MoveStep(float x, float z, float fSpeed);

@@ -260,6 +260,66 @@ TEST_F(Throng, MenOnABridgeStayWithATroopAtItsRailing)
     }
 }
 
+/// Friends in a hurry push a troop off its way, until a corner stands between it and the next point of its route.
+TEST_F(Throng, NoTroopIsLeftBehindACorner)
+{
+    constexpr float fCorner = 12000;
+    m_Map.SetTroopAIScript("Greyford.vxs");
+    m_Walls = {{12, 12}};
+    for (int z = 120; z < 130; ++z)
+        std::fill_n(&m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + 120], 10, BYTE(GROUND_BLOCKED));
+    const struct
+    {
+        float fEnemy;
+        vector2 friends[4];
+    } cases[] = {{12865, {{9099, 10745}, {8725, 11812}, {10895, 12913}, {8631, 11247}}},
+                 {12559, {{8758, 11738}, {11020, 11234}, {9357, 10775}, {9150, 11554}}}};
+    for (const auto& c : cases) {
+        m_Map.m_vecTroop.resize(1);
+        for (const vector2& place : c.friends) {
+            TWMapTroop& troop = AddTroop("", SPEARMAN, FRIENDS, place.x, place.y);
+            troop.nColumns = troop.nRows = 4;
+            troop.nTroopAI = 10;
+        }
+        AddTroop("Hillmen", RAIDER, ENEMIES, 14500, c.fEnemy);
+        Start();
+        Run(60 * 30);
+        for (int i = 1; i < World().GetTroopCount(); ++i)
+            EXPECT_GT(ToTroop(World().GetTroop(i))->GetDistance({fCorner, fCorner}), 100) << i;
+    }
+}
+
+/// Who rides has his place where his horse has it, and on this side of the river.
+TEST_F(Throng, RidersDontWaitForThemselvesAtABridge)
+{
+    constexpr int nBridge = 18;   // of the starter data
+    TWMapProp& bridge = m_Map.m_vecProp.emplace_back();
+    bridge.nTypeID = nBridge;
+    bridge.x = bridge.z = 12000;
+    TWMapTroop& riders = AddTroop("Riders", RIDER, FRIENDS, 12600, 16000);
+    riders.nHorse[0] = HORSE;
+    const struct
+    {
+        int nFirstRow, nLastRow;   // of the ground on both sides of the way
+        int nRows;
+        vector2 goals[2];
+    } cases[] = {{98, 133, 5, {{12600, 13400}, {12600, 16400}}}, {20, 150, 8, {{12000, 14000}, {12000, 11000}}}};
+    for (const auto& c : cases) {
+        for (int z = c.nFirstRow; z < c.nLastRow; ++z)
+            for (int x = 0; x < m_Map.m_nAttrWidth; ++x)
+                if (x < 118 || x >= 122)
+                    m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+        m_Map.m_vecTroop.back().nColumns = 5;
+        m_Map.m_vecTroop.back().nRows = c.nRows;
+        Start();
+        for (const vector2& goal : c.goals) {
+            Troop("Riders").MoveToPoint(goal.x, goal.y);
+            Run(60 * 20);
+            EXPECT_LT(Troop("Riders").GetDistance(goal), 20) << c.nRows;
+        }
+    }
+}
+
 /// Weak men of all kinds among rocks: nobody is left whom the others don't reach or strike.
 TEST_F(Throng, BattlesOnBrokenGroundEnd)
 {
