@@ -5,11 +5,17 @@
 
 static bool IsEarlier(const CTwCellStep& a, const CTwCellStep& b) { return a.m_nOrder < b.m_nOrder; }
 
-void CTwEditHistory::Close(UNDO_PART part)
+void CTwEditHistory::Close(UNDO_PART part, bool bGoesOn)
 {
     MapStep step = std::exchange(m_Open[part], {});
-    step.Cells.m_nOrder = ++m_nEdits;
+    const int nNewest = m_nEdits++;
+    step.Cells.m_nOrder = m_nEdits;
     m_Layers.Add(step.Cells);
+    if (bGoesOn && !m_Undo[part].empty() && m_Undo[part].back().Cells.m_nOrder == nNewest) {   // and is not undone
+        m_Undo[part].back().Cells.Append(step.Cells);
+        m_Undo[part].back().Cells.m_nOrder = m_nEdits;
+        return;
+    }
     if (step.IsEmpty()) {   // perhaps ground that was painted again
         if (m_Undo[part].empty())
             return Settle(std::move(step.Cells));

@@ -56,8 +56,9 @@ public:
 
     /// The edit that goes on: whoever changes an array keeps its values here first.
     MapStep& GetOpen(UNDO_PART part) { return m_Open[part]; }
-    /// The edit is done; what was undone before is forgotten.
-    void Close(UNDO_PART part);
+    /// The edit is done; what was undone before is forgotten. One that goes on with the newest edit is undone with it.
+    void Close(UNDO_PART part, bool bGoesOn = false);
+    int GetEditCount() const { return m_nEdits; }   // of all parts
 
     // The step to exchange with the map; null: there is none.
     MapStep* Undo(UNDO_PART part);

@@ -353,7 +353,7 @@ void CTWMapToolDoc::FollowTerrain()
     m_Paths.DropToTerrain(m_Map.m_Height);
 }
 
-void CTWMapToolDoc::CheckPoint(MAP_PART part)
+void CTWMapToolDoc::CheckPoint(MAP_PART part, bool bGoesOn)
 {
     SetModifiedFlag();
     if (GetUndoPart(part) == UNDO_NONE)
@@ -364,7 +364,7 @@ void CTWMapToolDoc::CheckPoint(MAP_PART part)
     step.Cells.Finish(m_Cells.m_Cells);
     if (part == PART_PROP)
         step.Props = std::exchange(m_LastProps, m_Props.CopyProps());
-    m_History.Close(GetUndoPart(part));
+    m_History.Close(GetUndoPart(part), bGoesOn);
     if (part == PART_HEIGHT)
         FollowTerrain();
     if (part == PART_PROP)

@@ -46,7 +46,7 @@ public:
     bool SetEditMode(MAP_PART mode);
     MAP_PART GetEditMode() const { return m_nEditMode; }
     /// After an edit: the map has changed, and where the part has a history, the step that Undo takes back ends.
-    void CheckPoint(MAP_PART part);
+    void CheckPoint(MAP_PART part, bool bGoesOn = false);   // true: that step goes on
     void Undo();
     void Redo();
     CTwEditHistory m_History;

@@ -127,7 +127,9 @@ public:
             m_Doc.EraseFootprints();
             props.RotateSelection(nDelta);
             m_Doc.StampFootprints();
-            m_Doc.CheckPoint(PART_PROP);
+            const CTwEditHistory& history = m_Doc.m_History;
+            m_Doc.CheckPoint(PART_PROP, m_Turned == std::pair(history.GetEditCount(), props.GetSelection()));
+            m_Turned = {history.GetEditCount(), props.GetSelection()};
         }
         CMainFrame::Get()->RefreshPropertyItem(ITEM_PROP_TURN);
         return true;
@@ -311,6 +313,7 @@ private:
     const UINT m_nFormat = RegisterClipboardFormatA("TW_PROP_DATA");
     bool m_bDragging = false;
     bool m_bLifted = false;
+    std::pair<int, std::vector<CTwMapProp*>> m_Turned;   // by the wheel, with the count of edits after that
 };
 
 class CTwBillboardEditMode : public CTwPlaceMode

@@ -197,6 +197,48 @@ TEST_F(MapTool, PlacesMovesAndCopiesProps)
     EXPECT_TRUE(at.x > 0 && at.x < view.cx && at.y > 0 && at.y < view.cy) << "nobody sees it";
 }
 
+TEST_F(MapTool, TheTurnOfAPropIsOneStepForUndo)
+{
+    constexpr int nTent = 9;
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_MODE_PROP);
+    program.Run([] { Doc().m_Props.SelectKind(nTent); });
+    for (const float x : {20000.0f, 26000.0f})
+        ClickAt(x, 20000);
+    program.Key(VK_ESCAPE);
+    const std::vector<BYTE> before = program.Run([] { return Doc().m_Cells.m_Cells; });
+    const auto turn = [&](float x, int nClicks) {
+        ClickAt(x, 20000);
+        program.Run([=] {
+            for (int i = 0; i < nClicks; ++i)
+                SendMessage(Doc().GetEditWindow(), WM_MOUSEWHEEL, WPARAM(MK_CONTROL | DWORD(-120) << 16), 0);
+        });
+    };
+    const auto yaws = [&] {
+        return program.Run([] {
+            const auto& props = Doc().m_Props.GetProps();
+            return props.size() == 2 ? std::pair(props[0]->GetYaw(), props[1]->GetYaw()) : std::pair(-1, -1);
+        });
+    };
+    turn(20000, 12);
+    turn(26000, 12);
+    EXPECT_EQ(yaws(), std::pair(96, 96));
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(yaws(), std::pair(96, 0));
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(yaws(), std::pair(0, 0));
+    EXPECT_TRUE(program.Run([] { return Doc().m_Cells.m_Cells; }) == before);
+    program.Command(ID_EDIT_REDO);
+    EXPECT_EQ(yaws(), std::pair(96, 0));
+    turn(20000, 2);   // another one
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(yaws(), std::pair(96, 0));
+    program.Command(ID_EDIT_UNDO);
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(program.Run([] { return Doc().m_Props.GetProps().size(); }), 1u);
+}
+
 TEST_F(MapTool, BlockedGroundHasNoWays)
 {
     Start();
