@@ -7,7 +7,8 @@ const MsgMap& CTWRTMEffectList::Map()
     using List = CTWRTMEffectList;
     static const MsgMap map{CListCtrl::Map,
                             {ReflectNotify<&List::OnClick>(NM_CLICK), ReflectNotify<&List::OnRClick>(NM_RCLICK),
-                             Wm<WM_SIZE, &List::OnSize>(), Command<&List::OnInsert>(ID_INSERT), Command<&List::OnRemove>(ID_REMOVE_ALL)}};
+                             ReflectNotify<&List::OnItemChanged>(LVN_ITEMCHANGED), Wm<WM_SIZE, &List::OnSize>(),
+                             Command<&List::OnInsert>(ID_INSERT), Command<&List::OnRemove>(ID_REMOVE_ALL)}};
     return map;
 }
 
@@ -62,6 +63,16 @@ void CTWRTMEffectList::OnClick(NMHDR* pHeader, LRESULT*)
         CTWRealtimeMovieToolDoc::Get()->SelectEntity({});
     else if (GetSelectedCount() == 1)
         CTWRealtimeMovieToolDoc::Get()->SelectEntity({ENTITY_EFFECT, GetItemText(nItem)});
+}
+
+/// Keys choose an effect, too.
+void CTWRTMEffectList::OnItemChanged(NMHDR* pHeader, LRESULT*)
+{
+    const auto* pNotice = reinterpret_cast<const NMLISTVIEW*>(pHeader);
+    const MovieEntity effect = {ENTITY_EFFECT, GetItemText(pNotice->iItem)};
+    CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
+    if (pNotice->uNewState == (LVIS_SELECTED | LVIS_FOCUSED) && GetSelectedCount() == 1 && pDoc->GetSelection() != effect)
+        pDoc->SelectEntity(effect);
 }
 
 void CTWRTMEffectList::OnRClick(NMHDR* pHeader, LRESULT*)

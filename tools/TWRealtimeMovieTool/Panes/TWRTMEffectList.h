@@ -15,6 +15,7 @@ public:
 
 private:
     void OnClick(NMHDR* pHeader, LRESULT* pResult);
+    void OnItemChanged(NMHDR* pHeader, LRESULT* pResult);
     void OnRClick(NMHDR* pHeader, LRESULT* pResult);
     void OnSize(UINT nType, int cx, int cy);
     void OnInsert();

@@ -485,6 +485,28 @@ TEST_F(MovieTool, DeleteRemovesWhatTheTreeShowsAsChosen)
     EXPECT_EQ(press({ENTITY_WAVE, "NewWave000"}), 0u);
 }
 
+TEST_F(MovieTool, TheEffectThatKeysChooseIsTheOneThatIsEdited)
+{
+    GuiProgram& program = *m_pProgram;
+    CTWRTMEffectList& list = CMainFrame::Get()->m_Effects;
+    program.Run([&] {
+        for (int i = 0; i < 3; ++i)
+            Doc().CreateEntity(ENTITY_EFFECT);
+        CMainFrame::Get()->GetPaneManager()->ShowPane(ID_PANE_EFFECTS);
+    });
+    const RECT row = program.Run([&] { return list.GetItemRect(0); });
+    program.Click(list.m_hWnd, row.left + 5, Middle(row).y);
+    const auto getShown = [&] {
+        return program.Run([] { return CMainFrame::Get()->m_Property.GetGrid().FindItem(PROPERTY_EFFECT_NAME)->GetValue(); });
+    };
+    EXPECT_EQ(getShown(), "NewEffect000");
+    program.Key(VK_DOWN);
+    EXPECT_EQ(getShown(), "NewEffect001");
+    program.Key(VK_DOWN, MK_SHIFT);   // now there are two
+    EXPECT_EQ(getShown(), "NewEffect001");
+    EXPECT_EQ(program.Run([&] { return list.GetSelectedCount(); }), 2u);
+}
+
 TEST_F(MovieTool, ADamagedTimelineCanBeMadeAgain)
 {
     GuiProgram& program = *m_pProgram;
