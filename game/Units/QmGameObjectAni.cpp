@@ -284,7 +284,7 @@ void CQmGameObject::DropItem()
     if (int(RandomInt(100)) >= nItemChance)
         return;
     CTwCross frame = m_Cross;
-    frame.m_Position.y += 50;
+    frame.m_Position.y = GroundHeightAt(frame.m_Position.x, frame.m_Position.z) + 50;   // also what flew high
     const int nItem = int(RandomInt(2));
     static_cast<CQmHPItem*>(ToObject(CreateGameObject<CQmHPItem>(&frame)))->SetItemIndex(nItem);
 }

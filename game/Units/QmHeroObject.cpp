@@ -98,7 +98,7 @@ intptr_t CQmHeroObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t
     const int nButton = nMsg & ~INPUT_RELEASED;
     if (nButton == INPUT_STICK_LEFT)
         OnStick(bReleased ? nullptr : reinterpret_cast<const int*>(p1));
-    else if (!bReleased && nButton < INPUTS)
+    else if (!bReleased && nButton < BUTTONS)   // the other stick is no button: he strikes while his player looks around
         OnButton(nButton);
     return 1;
 }
@@ -278,7 +278,7 @@ void CQmHeroObject::Aim()
 void CQmHeroObject::LoopCombo(const ASSignal& signal)
 {
     const int nButton = signal.GetInt(LOOP_BUTTON) - 1;
-    if (nButton < 0 || nButton >= INPUTS ||
+    if (nButton < 0 || nButton >= BUTTONS ||
         m_nButtonCount[nButton] < signal.GetInt(LOOP_PRESSES) + signal.GetInt(LOOP_MORE_PRESSES) * m_nLoopCount)
         return;
     m_fFrame = float(signal.GetInt(LOOP_TO));

@@ -22,7 +22,7 @@ public:
     int m_nAbilityKind;   // ABILITY_KIND: what three orb levels buy
 
 private:
-    static constexpr int INPUTS = 18;
+    static constexpr int BUTTONS = 16;
     static constexpr int ORB_BURST_LENGTH = 500;   // updates
 
     void OnStick(const int* pStick);   // null: back at rest
@@ -38,7 +38,7 @@ private:
     int m_nLoopCount = 0;
     bool m_bLinkDone = false;
     int m_nLastButton = -1;
-    int m_nButtonCount[INPUTS] = {};   // presses since the last link or the animation's end
+    int m_nButtonCount[BUTTONS] = {};   // presses since the last link or the animation's end
     int m_nOrbBurst = 0;               // updates left
     int m_nOrbEffect = -1;
 

@@ -5,6 +5,7 @@
 #include "QmHeroObject.h"
 #include "QmHorseObject.h"
 #include "QmInput.h"
+#include "QmItem.h"
 #include "QmLiquidObject.h"
 #include "QmProjectile.h"
 #include "QmWorld.h"
@@ -84,6 +85,21 @@ TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
     Run(200);
     EXPECT_GT(raider.m_nDeathCount, 0);
     EXPECT_GT(Hero().m_nOrb, 0);   // the orb has reached him
+}
+
+TEST_F(Units, TheHeroStrikesWhileHisPlayerLooksAround)
+{
+    Start();
+    SetKeyDown(VK_RIGHT, true);
+    Run(30);
+    std::string blows;
+    for (int i = 0; i < 3; ++i) {
+        Press('J', 10);
+        blows += std::to_string(Hero().GetCurAniType()) + "," + std::to_string(Hero().GetCurAniIndex()) + " ";
+        Run(8);
+    }
+    SetKeyDown(VK_RIGHT, false);
+    EXPECT_EQ(blows, "12,0 12,1 12,2 ");
 }
 
 TEST_F(Units, WhoWaitsForHisTroopIsNotThereYet)
@@ -649,6 +665,25 @@ TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
     kite.ApplyDamage(-1);
     Run(2);
     EXPECT_EQ(kite.m_nRagdollState, 1);
+}
+
+TEST_F(Units, WhatKitesDropLiesOnTheGround)
+{
+    Start();
+    for (int i = 0; i < 60; ++i) {
+        CQmFlyingObject& kite = Make<CQmFlyingObject>(KITE, ENEMIES, 2000 + 300.0f * i, 9000);
+        kite.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+        kite.ChangeAnimation(ANI_DEATH, 0, 0, true);
+    }
+    Run(120);
+    int nItems = 0;
+    CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([&](const CQmBaseObject& object) {
+        if (!dynamic_cast<const CQmHPItem*>(&object))
+            return;
+        ++nItems;
+        EXPECT_LT(object.m_Cross.m_Position.y, 90);   // within a hero's reach
+    });
+    EXPECT_GT(nItems, 0);
 }
 
 TEST_F(Units, DeletedUnitsLeaveNoTraceInTheWorld)
