@@ -472,7 +472,7 @@ void CTWMapEditView::OnMiniMap()
 void CTWMapEditView::OnMakeWaterMesh()
 {
     const auto& strips = GetDocument()->m_Water.GetStrips();
-    if (strips.size() > 1 && strips[0].size() != strips[1].size()) {
+    if (strips.size() > 1 && !strips[0].empty() && strips[0].size() != strips[1].size()) {
         AfxMessageBox("Number of line doesn't match.\r\n  Number of line must be equal.", MB_ICONERROR);
         return;
     }

@@ -21,7 +21,7 @@ public:
         if (const TwLinePoint picked = paths.PickPoint(*m_Doc.m_Scene.GetCamera(), point, m_Doc.m_Scene.GetViewSize())) {
             m_Doc.SelectPathPoint(picked);
             bReleased = DragPoint(picked, point);
-        } else if (m_bNewLine || paths.GetLines().empty()) {
+        } else if (m_bNewLine || !paths.GetSelected()) {
             bReleased = DrawNewLine(point);
         } else {
             bReleased = ExtendLine(point);
@@ -103,7 +103,7 @@ private:
         const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(start));
         if (!hit)
             return false;
-        const int nLine = paths.GetSelected() ? paths.GetSelected().nLine : int(paths.GetLines().size()) - 1;
+        const int nLine = paths.GetSelected().nLine;
         paths.AddPoint(nLine, hit.vPoint);
         paths.SelectLine(nLine);
         if (!MoveLastPoint(nLine))

@@ -201,7 +201,9 @@ bool CTwWaterList::RemovePoint(TwLinePoint point)
     std::vector<TWMapPoint>& strip = m_Strips[size_t(point.nLine)];
     strip.erase(strip.begin() + point.nPoint);
     if (strip.size() < 2)
-        m_Strips.erase(m_Strips.begin() + point.nLine);
+        strip.clear();   // the one behind it keeps its number
+    while (!m_Strips.empty() && m_Strips.back().empty())
+        m_Strips.pop_back();
     m_Selected = {};
     return true;
 }

@@ -653,8 +653,12 @@ TEST_F(MapTool, DrawsPathsAndRivers)
     EXPECT_NEAR(line(0).vecPoint[2].x, 30000, 150);
     EXPECT_EQ(line(1).vecPoint.size(), 2u);
     ClickAt(10000, 15000);
+    const auto count = [&] { return program.Run([] { return Doc().m_Paths.GetLines().size(); }); };
     program.Key(VK_DELETE);   // a path is not one point
-    EXPECT_EQ(program.Run([] { return Doc().m_Paths.GetLines().size(); }), 1u);
+    EXPECT_EQ(count(), 1u);
+    DragOver({{12000, 10000}, {12000, 15000}});   // it is drawn anew
+    EXPECT_EQ(line(0).vecPoint.size(), 3u);
+    EXPECT_EQ(count(), 2u);
 
     program.Command(ID_MODE_RIVER);
     DragOver({{5000, 30000}, {15000, 30000}});
@@ -673,6 +677,21 @@ TEST_F(MapTool, DrawsPathsAndRivers)
     EXPECT_EQ(text.find("#VRML V2.0 utf8 \r\n"), 0u);
     EXPECT_NE(text.find("DEF Water01 Transform"), std::string::npos);
     EXPECT_EQ(text.find("DEF Water02"), std::string::npos);   // three points are two pieces
+
+    // The first river is drawn anew.
+    program.Key(VK_SPACE);
+    DragOver({{5000, 45000}, {15000, 45000}});
+    program.Key(VK_SPACE);
+    for (const float x : {5000.0f, 15000.0f}) {
+        ClickAt(x, 30000);
+        program.Key(VK_DELETE);
+    }
+    DragOver({{5000, 20000}, {15000, 20000}});
+    program.Run([] {
+        ASSERT_EQ(Doc().m_Water.GetStrips().size(), 2u);
+        for (const auto& strip : Doc().m_Water.GetStrips())
+            EXPECT_EQ(strip.size(), 2u);
+    });
 }
 
 TEST_F(MapTool, DialogsFit)
