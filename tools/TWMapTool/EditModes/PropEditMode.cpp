@@ -282,10 +282,11 @@ private:
     void DragUp(POINT last)
     {
         DragSelection([&](UINT nFlags, POINT mouse) {
+            const LONG nUp = std::exchange(last, mouse).y - mouse.y;
+            if (nUp == 0 || !(nFlags & MK_CONTROL))
+                return;
             Lift();
-            if (nFlags & MK_CONTROL)
-                m_Doc.m_Props.RaiseSelection(float(last.y - mouse.y));
-            last = mouse;
+            m_Doc.m_Props.RaiseSelection(float(nUp));
         });
     }
 

@@ -229,6 +229,8 @@ TEST_F(MapTool, TheTurnOfAPropIsOneStepForUndo)
     program.Command(ID_EDIT_UNDO);
     EXPECT_EQ(yaws(), std::pair(0, 0));
     EXPECT_TRUE(program.Run([] { return Doc().m_Cells.m_Cells; }) == before);
+    ClickAt(20000, 20000);
+    ClickAt(20000, 20000, MK_LBUTTON | MK_CONTROL);   // would raise it, but not without a move
     program.Command(ID_EDIT_REDO);
     EXPECT_EQ(yaws(), std::pair(96, 0));
     turn(20000, 2);   // another one
