@@ -85,7 +85,7 @@ void CQmHeroObject::OnAnimationEnd()
     CQmGameObject::OnAnimationEnd();
     m_nLoopCount = 0;
     std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
-    m_bLinkDone = true;
+    m_bLinkDone = CQmInput::GetInstance()->GetButton(m_nPlayer, m_nLastButton) != 1;   // what is pressed just now is for the next one
 }
 
 // Input
@@ -232,7 +232,7 @@ void CQmHeroObject::LinkCombo(const ASSignal& signal)
     if (nButton != m_nLastButton && nButton != ANY_BUTTON)
         return;
     const int nHeld = CQmInput::GetInstance()->GetButton(m_nPlayer, nButton);
-    if (nHoldTime > 0 ? nHeld <= nHoldTime : (m_bLinkDone && nButton != ANY_BUTTON) || nHeld > m_fFrame)
+    if (nHoldTime > 0 ? nHeld <= nHoldTime : (m_bLinkDone && nButton != ANY_BUTTON) || nHeld > m_fFrame + 1)
         return;
     std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
     m_bLinkDone = true;

@@ -102,6 +102,21 @@ TEST_F(Units, TheHeroStrikesWhileHisPlayerLooksAround)
     EXPECT_EQ(blows, "12,0 12,1 12,2 ");
 }
 
+TEST_F(Units, TheHeroStrikesWheneverInHisStepTheKeyIsPressed)
+{
+    constexpr int nTwoSteps = 28;
+    Start();
+    for (int i = 0; i < nTwoSteps; ++i) {
+        Hero().PlaceOnWorld(5000, 5000);
+        SetKeyDown('W', true);
+        Run(40 + i);
+        Press('J', 4);
+        EXPECT_EQ(Hero().GetCurAniType(), 12) << i;
+        SetKeyDown('W', false);
+        Run(100);
+    }
+}
+
 TEST_F(Units, WhoWaitsForHisTroopIsNotThereYet)
 {
     TWMapTroop& reserve = AddTroop("Reserve", RAIDER, ENEMIES, 5050, 5150);
