@@ -1,4 +1,5 @@
 // The numbered commands through which a movie is edited.
+#include <algorithm>
 #include "twdiagnostics.h"
 #include "twfolder.h"
 #include "twmessagetable.h"
@@ -306,7 +307,7 @@ const Movie::Commands::Writer<CRMAct> Movie::Commands::WRITE_ACT = {
     {RMT_STARTTIME, [](Movie&, CRMAct& act, Param&, Value& v) { act.SetStart(v.Float(), -1); }},
     {RMT_STARTFRAME, [](Movie&, CRMAct& act, Param&, Value& v) { act.SetStartFrame(v.Int()); }},
     {RMT_ACT_LOOPS, [](Movie&, CRMAct& act, Param&, Value& v) { act.nLoopCount = v.Int(); }},
-    {RMT_ACT_BEGIN, [](Movie&, CRMAct& act, Param&, Value& v) { act.nBeginFrame = v.Int(); }},
+    {RMT_ACT_BEGIN, [](Movie&, CRMAct& act, Param&, Value& v) { act.nBeginFrame = std::max(v.Int(), 0); }},
     {RMT_ACT_END,
      [](Movie&, CRMAct& act, Param&, Value& v) {
          act.nEndFrame = v.Int();

@@ -9,6 +9,8 @@
 #include "wintext.h"
 #include "wintime.h"
 
+bool g_bAssertScreen = true;
+
 void TwAssertReport()
 {
     constexpr int nLineBytes = 40;
@@ -16,7 +18,7 @@ void TwAssertReport()
     constexpr DWORD nColor = 0xFFFFFFFF, nWaitMilliseconds = 5000;
 
     const std::string text = TwGetAssertText();
-    if (text.empty())
+    if (text.empty() || !g_bAssertScreen)
         return;
     CTwKernel& kernel = Kernel();
     int y = nTop;

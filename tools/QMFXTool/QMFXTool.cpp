@@ -44,7 +44,7 @@ int CQMFXToolApp::ExitInstance()
 
 bool CQMFXToolApp::OnIdle(LONG)
 {
-    CEngineReport();
+    const CEngineReport report;
     const CMainFrame* pFrame = CMainFrame::Get();
     auto* pPreview = pFrame ? dynamic_cast<CParticlePrevPaneView*>(pFrame->GetPaneView(ID_PANE_PARTICLE_PREVIEW)) : nullptr;
     auto* pForm = GetFirstDocument() ? GetFirstDocument()->FindView<CQMFXToolView>() : nullptr;

@@ -54,7 +54,7 @@ int CTwMaterialToolApp::ExitInstance()
 bool CTwMaterialToolApp::OnIdle(LONG nCount)
 {
     constexpr DWORD nRestPause = 10;   // milliseconds, while nothing is drawn
-    CEngineReport();
+    const CEngineReport report;
     CTwMaterialToolView* pView = CMainFrame::GetActive3DView();
     if (!pView)
         return CWinApp::OnIdle(nCount);

@@ -426,6 +426,24 @@ TEST_F(MovieEdits, FacesAreAsStrongAsTheNewAnimationsAllow)
     });
 }
 
+TEST_F(MovieEdits, AnActorWithTooManyFacesIsToldOfAndSeen)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hView = program.Run(GetView);
+    const MovieEntity actor = program.Run([] { return AddSoldier(); });
+    program.Run([] { Doc().m_Player.Seek(10); });
+    const std::string before = GetColors(hView);
+    EXPECT_EQ(program.Boxes().size(), 0u);
+    program.Run([&] {
+        for (int i = 0; i < 6; ++i)
+            Doc().CreateTrackAt({ENTITY_FACE, "", actor.strName}, 10, 1);
+        Doc().SelectEntity(actor);
+    });
+    program.Run([] { Doc().m_Player.Seek(10); });
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(GetColors(hView), before);
+}
+
 TEST_F(MovieEdits, FilesThatCannotBeLoadedAreRefused)
 {
     GuiProgram& program = *m_pProgram;
