@@ -357,8 +357,8 @@ class TroopCommand : public CQmAIBuiltinFunction
         const CQmTroopObject* pTroop = ToTroop(subject.GetTroopHandle());
         if (!pTroop)
             return;
-        const vector2 place = GetFormationPoint(subject);
-        const float fDistance = GetPlaceDistance(subject, subject);
+        const vector2 place = GetStandingPlace(subject);
+        const float fDistance = std::hypot(subject.m_vAnchorPos.x - place.x, subject.m_vAnchorPos.z - place.y);
         const bool bIdle = pTroop->m_State.nState == TROOP_IDLE, bMoves = GetTroopFlags(pTroop->m_State.nState) == 1;
         const bool bShoots = pTroop->m_State.nState == TROOP_RANGE_ATTACK;
         if (!bIdle && !bMoves && !(bShoots && Straggles(fDistance)))

@@ -11,6 +11,7 @@
 #include "QmUnitAIFunctionTable.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
+#include "TWGroundCell.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -38,9 +39,18 @@ vector2 GetFormationPoint(const CQmGameObject& unit)
     return pTroop ? pTroop->GetPositionXZ() + unit.m_vTroopOffset : vector2(unit.m_vAnchorPos.x, unit.m_vAnchorPos.z);
 }
 
-vector2 GetWayToPlace(const CQmGameObject& unit)
+vector2 GetStandingPlace(const CQmGameObject& unit)
 {
     const vector2 place = GetFormationPoint(unit);
+    const CQmTroopObject* pTroop = ToTroop(unit.GetTroopHandle());
+    if (!pTroop || unit.m_nUnitKind == UNIT_FLYING || IsWalkable(World().GetAttribute(place.x, place.y)))
+        return place;
+    return World().GetLastOpenPlace(pTroop->GetPositionXZ(), place);
+}
+
+vector2 GetWayToPlace(const CQmGameObject& unit)
+{
+    const vector2 place = GetStandingPlace(unit);
     NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh.get();
     if (!pMesh)
         return place;

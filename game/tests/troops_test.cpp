@@ -562,6 +562,30 @@ TEST_F(Troops, RunAfterTheirTroopWithoutALeap)
     }
 }
 
+/// Their places lie beyond it, or in the rock: they used to run to and fro before it for ever.
+TEST_F(Troops, StandStillAtTheEdgeOfTheMapAndAtARock)
+{
+    for (int z = 130; z < 150; ++z)
+        std::fill_n(&m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + 110], 20, BYTE(GROUND_BLOCKED));
+    TWMapTroop& record = AddTroop("Company", SPEARMAN, FRIENDS, 12000, 6000);
+    record.nColumns = record.nRows = 6;
+    for (const vector2& goal : {vector2(12000, 150), vector2(12000, 12900)}) {
+        Start();
+        const CQmTroopObject& company = Troop("Company");
+        Troop("Company").MoveToPoint(goal.x, goal.y);
+        CQmCameraObject::GetCamera(0)->SetTarget(company.GetUnit(0));
+        Run(60 * 40);
+        std::vector<D3DXVECTOR3> places;
+        for (const CSmartPtr& hMan : company.m_UnitList)
+            places.push_back(ToUnit(hMan)->m_Cross.GetPosition());
+        Run(60 * 3);
+        for (size_t i = 0; i < places.size(); ++i) {
+            const D3DXVECTOR3 moved = ToUnit(company.GetUnit(int(i)))->m_Cross.GetPosition() - places[i];
+            EXPECT_LT(D3DXVec3Length(&moved), 100) << i << " at " << places[i].x << ", " << places[i].z;
+        }
+    }
+}
+
 /// They used to run on the spot towards the gap between the two.
 TEST_F(Troops, GoRoundRocksThatTouchAtACorner)
 {
