@@ -205,8 +205,10 @@ void CQmHorseObject::AimAnew()
 {
     constexpr float fFaces = 0.4f, fTooNear = 150;
     const CQmGameObject* pUnit = ToUnit(m_hPassed);
-    if (!pUnit)
+    if (!pUnit || pUnit->m_nHP < 1) {   // behind a rock he would circle round the fallen for ever
+        m_hPassed = {};
         return;
+    }
     const D3DXVECTOR3 way = pUnit->m_vAnchorPos - m_vAnchorPos, direction = GroundDirection(way), front = GetFront();
     if (!IsMovingType() || std::hypot(way.x, way.z) < fTooNear)
         m_hPassed = {};

@@ -1,5 +1,6 @@
 #include "QmCameraObject.h"
 #include "QmCorrelation.h"
+#include "QmGameData.h"
 #include "QmGameObject.h"
 #include "QmAIAction.h"
 #include "QmAISearch.h"
@@ -318,6 +319,24 @@ TEST_F(Throng, RidersDontWaitForThemselvesAtABridge)
             EXPECT_LT(Troop("Riders").GetDistance(goal), 20) << c.nRows;
         }
     }
+}
+
+/// Behind a rock they used to circle round him for ever.
+TEST_F(Throng, RidersNoLongerTurnToTheFallen)
+{
+    AddTroop("Riders", RIDER, FRIENDS, 12000, 11000).nHorse[0] = HORSE;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 14000);
+    Start();
+    g_QMGameData.bUnitAI = false;
+    CQmGameObject& horse = *ToUnit(Troop("Riders").GetUnit(1));
+    horse.ActOnTarget(Troop("Hillmen").GetUnit(0));
+    Run(10);
+    Troop("Hillmen").KillAllUnits();
+    const D3DXVECTOR3 goal = horse.m_vMoveTarget;
+    horse.PlaceOnWorld(12800, 11000);
+    Run(10);
+    g_QMGameData.bUnitAI = true;
+    EXPECT_EQ(horse.m_vMoveTarget.x, goal.x);
 }
 
 /// Weak men of all kinds among rocks: nobody is left whom the others don't reach or strike.

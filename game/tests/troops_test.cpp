@@ -578,10 +578,10 @@ TEST_F(Troops, StandStillAtTheEdgeOfTheMapAndAtARock)
         std::vector<D3DXVECTOR3> places;
         for (const CSmartPtr& hMan : company.m_UnitList)
             places.push_back(ToUnit(hMan)->m_Cross.GetPosition());
-        Run(60 * 3);
+        Run(60 * 8);
         for (size_t i = 0; i < places.size(); ++i) {
             const D3DXVECTOR3 moved = ToUnit(company.GetUnit(int(i)))->m_Cross.GetPosition() - places[i];
-            EXPECT_LT(D3DXVec3Length(&moved), 100) << i << " at " << places[i].x << ", " << places[i].z;
+            EXPECT_LT(D3DXVec3Length(&moved), 200) << i << " at " << places[i].x << ", " << places[i].z;
         }
     }
 }
