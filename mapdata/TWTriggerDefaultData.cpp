@@ -74,6 +74,13 @@ void TWTriggerDefaultData::SetString(const char* szText)
     m_nTextNumber = s_nNextTextNumber++;
 }
 
+void TWTriggerDefaultData::RenameText(const char* szText)
+{
+    const int nNumber = m_nTextNumber;
+    SetString(szText);
+    m_nTextNumber = nNumber;
+}
+
 void TWTriggerDefaultData::Free()
 {
     m_Text.clear();

@@ -42,9 +42,9 @@ public:
     void SetString(const char* szText);   // at most 128 characters; null changes nothing
     void Free();                          // a text becomes none
 
-    /// The later a text was set, the higher its number. Copies keep it.
+    /// Each text that is set gets a number of its own. Copies keep it, also under a new name of what they mean.
     int GetTextNumber() const { return m_nTextNumber; }
-    static int GetNextTextNumber() { return s_nNextTextNumber; }
+    void RenameText(const char* szText);
 
     /// The value as text; null: no text, or no type. Valid until the next call.
     const char* ToText();

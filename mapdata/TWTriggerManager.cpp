@@ -264,14 +264,25 @@ void TWTriggerManager::RenumberReferences(TRIGGER_REFERENCE kind, Renumber renum
     ChangeReferences(kind, [&](TWTriggerDefaultData& param) { param.SetInt(renumber(param.GetInt())); });
 }
 
-int TWTriggerManager::RenameReferences(int nKind, const char* szOld, const char* szNew, int nFirst)
+std::vector<int> TWTriggerManager::FindTexts(TRIGGER_REFERENCE kind, const char* szName)
+{
+    std::vector<int> numbers;
+    ChangeReferences(kind, [&](const TWTriggerDefaultData& param) {
+        if (param.GetString() && strcmp(param.GetString(), szName) == 0)
+            numbers.push_back(param.GetTextNumber());
+    });
+    return numbers;
+}
+
+int TWTriggerManager::RenameReferences(int nKind, const char* szOld, const char* szNew, const std::vector<int>& others)
 {
     if (nKind < REFERENCE_AREA || nKind > REFERENCE_PATH)
         return 0;
     if (*szOld)   // else it names nothing yet
         ChangeReferences(TRIGGER_REFERENCE(nKind), [&](TWTriggerDefaultData& param) {
-            if (param.GetString() && strcmp(param.GetString(), szOld) == 0 && param.GetTextNumber() >= nFirst)
-                param.SetString(szNew);
+            const bool bOther = std::find(others.begin(), others.end(), param.GetTextNumber()) != others.end();
+            if (param.GetString() && strcmp(param.GetString(), szOld) == 0 && !bOther)
+                param.RenameText(szNew);
         });
     return 1;
 }

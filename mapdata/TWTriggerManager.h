@@ -49,9 +49,10 @@ public:
     void DeleteVariable(int i);
     void MoveVariable(int nFrom, int nTo);
 
-    /// Follows a new name of an area, troop, prop or path. 0: another kind, nothing changes. Texts with a number below nFirst mean
+    /// Follows a new name of an area, troop, prop or path. 0: another kind, nothing changes. The texts with the numbers in others mean
     /// something else that had the old name.
-    int RenameReferences(int nKind, const char* szOld, const char* szNew, int nFirst = 0);
+    int RenameReferences(int nKind, const char* szOld, const char* szNew, const std::vector<int>& others = {});
+    std::vector<int> FindTexts(TRIGGER_REFERENCE kind, const char* szName);   // numbers of those that refer to it
     /// The triggers and events, as people know them, that refer to one of these.
     std::vector<std::string> FindUsers(TRIGGER_REFERENCE kind, const std::vector<std::string>& names) const;
     std::vector<std::string> FindUsers(TRIGGER_REFERENCE kind, const std::vector<int>& places) const;   // the others, for triggers

@@ -43,7 +43,7 @@ struct MapStep
     CTwGridStep<DWORD> Texels;                      // blend map, colours or vertex attributes
     CTwCellStep Cells;                              // attribute grid, which changes with the props, too
     std::optional<std::vector<CTwMapProp>> Props;   // all that there were
-    int nFirstText = 0;                             // of triggers that means a prop by the name that it got
+    std::vector<int> OtherTexts;                    // of triggers that had a prop's new name before, and meant another one
 
     bool IsEmpty() const { return Heights.IsEmpty() && Texels.IsEmpty() && !Cells.IsSeen() && !Props; }
 };

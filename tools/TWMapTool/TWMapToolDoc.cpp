@@ -307,7 +307,7 @@ void CTWMapToolDoc::Exchange(UNDO_PART part, MapStep& step)
         break;
     case UNDO_PROP:
         m_LastProps.swap(*step.Props);
-        FollowPropNames(m_LastProps, step.nFirstText);
+        FollowPropNames(m_LastProps, step.OtherTexts);
         m_Props.AssignProps(m_LastProps);
         m_Props.ReseatAll();   // the ground may have changed since
         OnPropSelectionChanged();
@@ -324,12 +324,12 @@ void CTWMapToolDoc::Exchange(UNDO_PART part, MapStep& step)
 
 /// When the step renamed a prop, the triggers follow. A name that went with its prop stands in them still, also when another prop
 /// had it for a while.
-void CTWMapToolDoc::FollowPropNames(const std::vector<CTwMapProp>& props, int nFirstText)
+void CTWMapToolDoc::FollowPropNames(const std::vector<CTwMapProp>& props, const std::vector<int>& others)
 {
     const auto& now = m_Props.GetProps();
     for (size_t i = 0; i < now.size() && now.size() == props.size(); ++i)
         if (*now[i]->szName && *props[i].szName && strcmp(now[i]->szName, props[i].szName) != 0)
-            Rename(REFERENCE_PROP, now[i]->szName, props[i].szName, nFirstText);
+            Rename(REFERENCE_PROP, now[i]->szName, props[i].szName, others);
 }
 
 bool CTWMapToolDoc::ConfirmProps(const std::vector<CTwMapProp>& props) const

@@ -69,7 +69,7 @@ public:
     void OnListsChanged();
 
     /// Gives an area, troop, path or prop a name that is free, or a prop none; the triggers follow. false: the old one stays.
-    bool Rename(TRIGGER_REFERENCE kind, char (&szName)[32], const char* szNew, int nFirstText = 0);
+    bool Rename(TRIGGER_REFERENCE kind, char (&szName)[32], const char* szNew, const std::vector<int>& others = {});
 
     // Props
     bool PlaceProps(const D3DXVECTOR3& point);
@@ -109,7 +109,7 @@ private:
     bool DeleteSelectedRect(Rects& rects, TRIGGER_REFERENCE kind, MAP_PART part);
     bool ConfirmDeletionOf(TRIGGER_REFERENCE kind, const char* szName) const;
     bool ConfirmLostNames(const std::vector<std::string>& names) const;   // of props; asks only when triggers use them
-    void FollowPropNames(const std::vector<CTwMapProp>& props, int nFirstText);
+    void FollowPropNames(const std::vector<CTwMapProp>& props, const std::vector<int>& others);
     bool ConfirmProps(const std::vector<CTwMapProp>& props) const;   // in place of the present ones
     void FollowTerrain();                                            // areas, troops and paths lie on it
     void Exchange(UNDO_PART part, MapStep& step);

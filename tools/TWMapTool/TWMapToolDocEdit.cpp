@@ -178,11 +178,11 @@ void CTWMapToolDoc::OnResetIDs()
 
 // Names that triggers know
 
-bool CTWMapToolDoc::Rename(TRIGGER_REFERENCE kind, char (&szName)[32], const char* szNew, int nFirstText)
+bool CTWMapToolDoc::Rename(TRIGGER_REFERENCE kind, char (&szName)[32], const char* szNew, const std::vector<int>& others)
 {
     if (!*szNew && !ConfirmLostNames({szName}))
         return false;
-    if (*szNew && m_Triggers.RenameReferences(kind, szName, szNew, nFirstText) == 0) {
+    if (*szNew && m_Triggers.RenameReferences(kind, szName, szNew, others) == 0) {
         AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
         return false;
     }

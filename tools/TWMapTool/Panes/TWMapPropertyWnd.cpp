@@ -195,7 +195,7 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
         return;
     }
     doc.m_Props.NameSettings(renamed);
-    doc.m_History.GetOpen(UNDO_PROP).nFirstText = TWTriggerDefaultData::GetNextTextNumber();
+    doc.m_History.GetOpen(UNDO_PROP).OtherTexts = doc.m_Triggers.FindTexts(REFERENCE_PROP, renamed.szName);
     if (doc.Rename(REFERENCE_PROP, pProp->szName, renamed.szName))
         ChangeProp(doc);
 }

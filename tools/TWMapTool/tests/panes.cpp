@@ -279,6 +279,9 @@ TEST_F(MapToolPanes, UndoLeavesTriggersWithThePropThatTheyMean)
     program.Key(VK_DELETE);
     program.Run([&] { select("Well"); });
     Type(ID_PANE_PROPERTIES, ITEM_PROP_NAME, "Gate");   // in its place
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_NAME, "Door");
+    EXPECT_TRUE(program.Run([] { return IsInTriggers("Door"); }));
+    program.Command(ID_EDIT_UNDO);
     program.Command(ID_EDIT_UNDO);
     program.Command(ID_EDIT_UNDO);
     EXPECT_TRUE(program.Run([] { return Doc().m_Props.IsNameUsed("Gate") && Doc().m_Props.IsNameUsed("Well"); }));
