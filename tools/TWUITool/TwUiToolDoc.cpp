@@ -240,6 +240,8 @@ bool CTwUiToolDoc::OnSaveDocument(const char* szPath)
     });
     if (bSaved)
         m_Tables.OnSaved();
+    if (bSaved && _stricmp(szPath, m_strFile.c_str()) == 0)   // also when "Save As" took the open file
+        m_nChanges = 0;
     CTwUiToolView::Redraw();   // "Save As" puts the copy's name into the title, but work goes on in the old file
     return bSaved;
 }

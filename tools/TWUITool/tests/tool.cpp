@@ -842,6 +842,14 @@ TEST_F(UiTool, KnowsWhatIsSavedAlsoAfterUndo)
     m_pProgram->Command(ID_FILE_SAVE);
     EXPECT_FALSE(isModified());
     EXPECT_NE(Read("Menu\\UiOption.uit").find("SIZE = 103, "), CString::npos);
+    Select({"OptionCaption1"});
+    SetProperty("Width", "104");
+    m_pProgram->ChooseFile(GetPath("Menu\\UiOption.uit").c_str());
+    m_pProgram->Command(ID_FILE_SAVE_AS);   // over the open one
+    EXPECT_FALSE(isModified());
+    m_pProgram->Command(ID_EDIT_UNDO);
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_NE(Read("Menu\\UiOption.uit").find("SIZE = 103, "), CString::npos);
 }
 
 TEST_F(UiTool, KeepsItsPanesWhereTheyWereLeft)
