@@ -175,14 +175,14 @@ CToolFXElement* CFXToolManager::AddListEntry(std::unique_ptr<CToolFXElement> pEn
     return m_ListEntries.back().get();
 }
 
-std::unique_ptr<CToolFXElement> CFXToolManager::RemoveListEntry(const CString& strName)
+std::unique_ptr<CToolFXElement> CFXToolManager::RemoveListEntry(const CToolFXElement* pEntry)
 {
-    const auto found = std::find_if(m_ListEntries.begin(), m_ListEntries.end(), [&](const auto& p) { return p->m_strName == strName; });
+    const auto found = std::find_if(m_ListEntries.begin(), m_ListEntries.end(), [=](const auto& p) { return p.get() == pEntry; });
     if (found == m_ListEntries.end())
         return nullptr;
-    std::unique_ptr<CToolFXElement> pEntry = std::move(*found);
+    std::unique_ptr<CToolFXElement> pRemoved = std::move(*found);
     m_ListEntries.erase(found);
-    return pEntry;
+    return pRemoved;
 }
 
 bool CFXToolManager::IsListEntry(const CToolFXElement* pEntry) const

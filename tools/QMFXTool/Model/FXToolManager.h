@@ -79,7 +79,7 @@ public:
     /// Has the entry and its elements show that file as it is now. false: GetError tells why not, and the old file stays.
     bool ChangeFile(CToolFXElement& entry, const CString& strPath);
     CToolFXElement* AddListEntry(std::unique_ptr<CToolFXElement> pEntry);
-    std::unique_ptr<CToolFXElement> RemoveListEntry(const CString& strName);
+    std::unique_ptr<CToolFXElement> RemoveListEntry(const CToolFXElement* pEntry);
     bool IsListEntry(const CToolFXElement* pEntry) const;
 
     // Effect objects and their elements

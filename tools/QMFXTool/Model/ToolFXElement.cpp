@@ -313,7 +313,8 @@ bool CToolFXElement::LoadProject(CTwDataStream& stream, float)
 
 void CToolFXElement::ResolveSource(const CToolFXElementList& entries)
 {
-    const auto found = std::find_if(entries.begin(), entries.end(), [this](const auto& p) { return p->m_strName == m_strSourceName; });
+    const auto found = std::find_if(entries.begin(), entries.end(),
+                                    [this](const auto& p) { return p->m_strName == m_strSourceName && p->GetType() == GetType(); });
     m_pSource = found == entries.end() ? nullptr : found->get();
 }
 

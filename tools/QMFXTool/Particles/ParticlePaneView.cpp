@@ -73,6 +73,8 @@ LRESULT CParticlePaneView::OnRebuild(WPARAM bNew, LPARAM)
     if (bNew) {   // every list has a light
         std::unique_ptr<CToolFXElement> pLight = CreateFXElement(FX_ELEMENT_POINT_LIGHT, false);
         pLight->m_strName = "Light";
+        for (int i = 1; Manager().FindListEntry(pLight->m_strName); ++i)
+            pLight->m_strName = "Light - " + std::to_string(i);
         pLight->m_nTextColor = 0;
         pLight->m_nBackColor = RGB(255, 255, 0);
         Manager().AddListEntry(std::move(pLight));
@@ -207,7 +209,7 @@ void CParticlePaneView::OnRemove()
         m_bBuilding = true;
         m_Tree.DeleteItem(hItem);
         m_bBuilding = false;
-        Manager().RemoveListEntry(pEntry->m_strName);
+        Manager().RemoveListEntry(pEntry);
         Kernel().FlushResources();
     }
     OnSelChanged(nullptr, nullptr);

@@ -218,6 +218,21 @@ TEST_F(EffectTool, ReadsOlderProjects)
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
 
+TEST_F(EffectTool, TheLightThatAListGetsHasANameOfItsOwn)
+{
+    Start("data\\FX\\fire.fxw");
+    m_pProgram->Run([this] {
+        Manager().RemoveListEntry(Manager().FindListEntry("Point Light"));
+        Manager().FindListEntry("blaze.tpf")->m_strName = "Light";
+        EXPECT_TRUE(Manager().SaveProject(GetPath("dark.fxw")) && Manager().LoadProject(GetPath("dark.fxw")));
+        ASSERT_EQ(Manager().GetListCount(), 2);
+        const CToolFXElement &fire = *Manager().GetListEntry(0), &light = *Manager().GetListEntry(1);
+        EXPECT_EQ(light.GetType(), FX_ELEMENT_POINT_LIGHT);
+        EXPECT_NE(light.m_strName, fire.m_strName);
+        EXPECT_EQ(Manager().GetFirstEffectObject()->GetToolElement(0)->m_pSource, &fire);
+    });
+}
+
 TEST_F(EffectTool, FindsItsFilesAfterAnotherFolderWasUsed)
 {
     Start("data\\FX\\fire.fxw");
