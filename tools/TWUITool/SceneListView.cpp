@@ -1,6 +1,5 @@
 #include "SceneListView.h"
 #include "MainFrm.h"
-#include "TwUiClassIDManager.h"
 #include "TwUiSystem.h"
 #include "TwUiToolView.h"
 #include "WindowTools.h"
@@ -143,11 +142,7 @@ LRESULT CSceneListView::OnSelect(WPARAM nAction, LPARAM hWnd)
 
 LRESULT CSceneListView::OnRemove(WPARAM hWnd, LPARAM)
 {
-    const TwUiWindow* pWindow = TwUiGetWindow(static_cast<TwUiHandle>(hWnd));
-    for (const TwUiWindow* pChild : pWindow->m_children)
-        g_UiClassID.Remove(pChild->m_hClass);
-    g_UiClassID.Remove(pWindow->m_hClass);
-    const HTREEITEM hItem = FindItem(pWindow->GetHWnd());
+    const HTREEITEM hItem = FindItem(static_cast<TwUiHandle>(hWnd));
     m_Tree.SelectItemSilent(nullptr);   // the next item is not picked by itself
     m_hCurrent = nullptr;
     m_Tree.DeleteItem(hItem);

@@ -234,11 +234,18 @@ void CTwUiToolDoc::PasteClipboard()
     CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_RESELECT);
 }
 
+/// Names go with the last window of their class: a layer in a layer also stands on its own.
 void CTwUiToolDoc::CloseWindowItem(TwUiWindow* pWindow)
 {
     const TwUiHandle hWnd = pWindow->GetHWnd();
+    std::vector<int> classes = {pWindow->m_hClass};
+    for (const TwUiWindow* pChild : pWindow->m_children)
+        classes.push_back(pChild->m_hClass);
     CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_REMOVE, WPARAM(hWnd));
     GetSystem().CloseWindow(hWnd);
+    for (const int hClass : classes)
+        if (!GetSystem().FindWindowByClass(hClass))
+            g_UiClassID.Remove(hClass);
 }
 
 void CTwUiToolDoc::DeleteSelection()
@@ -247,8 +254,8 @@ void CTwUiToolDoc::DeleteSelection()
     std::vector<TwUiWindow*> windows = std::exchange(GetSystem().m_selection, {});
     if (windows.empty() && TwUiSystem::s_pFocusWnd)
         windows = {TwUiSystem::s_pFocusWnd};
-    // Controls go first: a layer takes its own with it.
-    std::stable_partition(windows.begin(), windows.end(), [](const TwUiWindow* p) { return p->m_nType != TwUiTYPE_LAYER; });
+    // Children go first: a layer takes its own with it.
+    std::stable_partition(windows.begin(), windows.end(), [](const TwUiWindow* p) { return p->m_pParent != nullptr; });
     for (TwUiWindow* pWindow : windows)
         CloseWindowItem(pWindow);
 }

@@ -91,7 +91,7 @@ enum : unsigned
     UWM_SCENE_RESET = 2126,
     UWM_SCENE_ADD_LAYER = 2127,   // window handle of a layer, which is shown with its children
     UWM_SCENE_RESELECT = 2128,
-    UWM_SCENE_REMOVE = 2129,   // window handle; its class goes too
+    UWM_SCENE_REMOVE = 2129,   // window handle
 };
 
 // Pictures of IDB_ICONS

@@ -362,6 +362,26 @@ TEST_F(UiTool, CutTakesTheControlsOfAScene)
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
 
+TEST_F(UiTool, DeletesASceneWithTheSceneInIt)
+{
+    Start();
+    const auto getLayer = [](const char* szName, const char* szClass, const char* szAttached) {
+        return CString("LAYER (\"") + szName + "\")\n{\nCLASSID = " + szClass + "\nSIZE = 300, 300\nATTRIBUTE = 3\nATTACH\n{\n" + szAttached +
+               "}\n}\n";
+    };
+    WriteBytes(GetPath("Menu\\Nested.uit"),
+               getLayer("Outer", "83886080", "ADDITEM = CLASSID(84934656), POS(100, 90)\n") + getLayer("Inner", "84934656", ""));
+    Open("Menu\\Nested.uit");
+    const auto count = [this] { return m_pProgram->Run([] { return TwUiSystem::GetInstance()->m_windows.size(); }); };
+    m_pProgram->Run([] { TwUiSystem::GetInstance()->ToggleSelection(Find("Outer")); });   // and what is in it
+    m_pProgram->Command(ID_EDIT_DELETE);
+    EXPECT_EQ(count(), 1u);
+    EXPECT_FALSE(GetRect("Inner").empty());   // it stands on its own, too
+    m_pProgram->Command(ID_EDIT_UNDO);
+    EXPECT_EQ(count(), 2u);
+    EXPECT_EQ(m_pProgram->Run([] { return Find("Outer")->m_children.size(); }), 1u);
+}
+
 TEST_F(UiTool, LayoutsKeepWhatTheyUseOfTheTables)
 {
     Start();
