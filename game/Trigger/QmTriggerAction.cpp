@@ -353,7 +353,7 @@ constexpr ActionRow ACTIONS[] = {
     {ACT_TROOP_ATTACK,
      [](Item item) {
          if (CQmTroopObject* pTroop = Troop(item, 0))
-             pTroop->AttackTroop(item.GetParamTroop(1));
+             pTroop->Pursue(item.GetParamTroop(1));
      }},
     {ACT_TROOP_ENABLE,
      [](Item item) {

@@ -171,8 +171,11 @@ void CQmTroopAIObject::SetAIPath(int nSlot, int nPathID)
 void CQmTroopAIObject::Process()
 {
     m_pTroop = ToTroop(m_hTroop);
-    if (!TwAssert(m_pTroop != nullptr, "CQmTroopAIObject::s_ObjectMng[i]->IsParentTroop()") || !m_bEnable || !m_pGroupData ||
+    if (!TwAssert(m_pTroop != nullptr, "CQmTroopAIObject::s_ObjectMng[i]->IsParentTroop()") ||
         m_pTroop->IsEliminated())   // it would also keep its place behind a leader
+        return;
+    m_pTroop->GoOnPursuing();
+    if (!m_bEnable || !m_pGroupData)
         return;
     const char* szJumpLabel = nullptr;
     for (const TROOP_AI_COMMAND& command : m_pGroupData->commands) {

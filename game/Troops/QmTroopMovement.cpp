@@ -84,6 +84,7 @@ bool CQmTroopObject::Stop() { return SetState(TROOP_IDLE); }
 
 bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
 {
+    m_hPursued = {};
     const CQmTroopObject* pTarget = ToTroop(hTroop);
     if (!pTarget)
         return false;
@@ -94,8 +95,23 @@ bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
     return bMoves;
 }
 
+void CQmTroopObject::Pursue(const CSmartPtr& hTroop)
+{
+    AttackTroop(hTroop);
+    m_hPursued = hTroop;
+}
+
+void CQmTroopObject::GoOnPursuing()
+{
+    const CQmTroopObject* pTarget = ToTroop(m_hPursued);
+    const bool bIsFree = m_State.nState == TROOP_IDLE || m_State.nState == TROOP_MOVE_ATTACK;
+    if (bIsFree && pTarget && pTarget->m_bEnable && !pTarget->m_bAnnihilated)
+        Pursue(pTarget->m_hSelf);
+}
+
 bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
 {
+    m_hPursued = {};
     m_hOrdered = hTroop;
     return ShootAt(hTroop);
 }
@@ -209,7 +225,7 @@ bool CQmTroopObject::FindRoute(NavigationCell* pGoalCell, const vector3& goal)
 void CQmTroopObject::LeaveRoute()
 {
     m_bFollowRoute = false;
-    m_vLastGoal = {};
+    m_vLastGoal = NO_GOAL;
 }
 
 size_t CQmTroopObject::NextRoutePoint(size_t nPoint) const
@@ -454,7 +470,7 @@ int CQmTroopObject::GoRoundTo(const CQmTroopObject& enemy)
 {
     vector2 goal = enemy.GetPositionXZ();
     if (!m_bFollowRoute)
-        m_vLastGoal = {};
+        m_vLastGoal = NO_GOAL;
     PlanRoute(&goal.x, &goal.y);
     if (m_bFollowRoute && MoveStep(goal.x, goal.y, 2 * m_fSpeed) == MOVE_DOING)
         return RET_MELEE_ADJUST_POS_DOING;

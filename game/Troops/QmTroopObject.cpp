@@ -258,6 +258,8 @@ bool CQmTroopObject::SetState(int nState)
     if (IsEliminated())
         return false;
     m_State.nState = nState;
+    if (nState != TROOP_MOVE_ATTACK && nState != TROOP_RANGE_ATTACK && nState != TROOP_MELEE_READY)
+        m_hPursued = {};
     return true;
 }
 

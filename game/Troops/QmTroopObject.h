@@ -89,6 +89,8 @@ public:
     bool MovePath(const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
     bool MoveFullPath(const TWMapPath* pPath, bool bForward);   // from m_nFullPathIndex
     bool Stop();
+    void Pursue(const CSmartPtr& hTroop);   // attacks it wherever it goes, until there is another order
+    void GoOnPursuing();                    // once in a while
 
     // Contact with other troops
     void AddMeleeTarget(const CSmartPtr& hTroop);
@@ -171,6 +173,7 @@ protected:
     bool IsOnPassage() const;   // some of its men, or its middle, are on a bridge
 
     bool m_bUseNavMesh = true;
+    CSmartPtr m_hPursued;
 
 private:
     static constexpr int ATTACKER_UPDATES = 300, PATIENCE = 1200;
@@ -219,12 +222,13 @@ private:
     int m_nUnitMarkers = 0;
 
     // The way over the navigation mesh
+    static inline const vector2 NO_GOAL{-1e6f, -1e6f};   // far from any on the map
     NavigationMesh* m_pNavMesh = nullptr;
     NavigationCell* m_pNavCell = nullptr;
     NavigationPath m_Route;
     size_t m_nRoutePoint = 0;
     bool m_bFollowRoute = false;
-    vector2 m_vLastGoal;
+    vector2 m_vLastGoal = NO_GOAL;
     std::vector<D3DXVECTOR3> m_RoutePoints;   // as drawn
 
     CSmartPtr m_hRangeAttacker, m_hMeleeAttacker;

@@ -207,6 +207,17 @@ TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
     EXPECT_GT(company.m_Pos.z, 8000);
 }
 
+TEST_F(Troops, GoRoundAWallIntoTheCornerOfTheMap)
+{
+    for (int z = 2; z < 10; ++z)
+        m_Walls.insert({4, z});
+    AddTroop("Company", SPEARMAN, FRIENDS, 7500, 6500);
+    Start();
+    Troop("Company").MoveToPoint(300, 300);
+    Run(1200);
+    EXPECT_LT(Troop("Company").GetDistance({300, 300}), 20);
+}
+
 /// Those who keep off others on their way, too.
 TEST_F(Troops, GoRoundAWallToTheTroopThatTheyChose)
 {
