@@ -117,17 +117,13 @@ void CQmWorld::SetTimeMark(int nID)
 {
     if (!TwAssert(nID >= 0 && nID < TIME_MARKS, "nID >=0 && nID < 15"))
         return;
-    TwAssert(m_TimeMark[nID] == INVALID_TIME_MARK, "m_TimeMark[nID] == INVALID_TIME_MARK");
     TwTrace("SetTimeMark %d, %d\n", nID, m_TimeMark[nID]);
     m_TimeMark[nID] = GetFrameCount() / UPDATES_PER_SECOND;
 }
 
 int CQmWorld::GetTimeMark(int nID) const
 {
-    if (!TwAssert(nID >= 0 && nID < TIME_MARKS, "nID >=0 && nID < 15"))
-        return INVALID_TIME_MARK;
-    TwAssert(m_TimeMark[nID] != INVALID_TIME_MARK, "m_TimeMark[nID] != INVALID_TIME_MARK");
-    return m_TimeMark[nID];
+    return TwAssert(nID >= 0 && nID < TIME_MARKS, "nID >=0 && nID < 15") ? m_TimeMark[nID] : INVALID_TIME_MARK;
 }
 
 bool CQmWorld::SetFog(int nLightSet, int nUpdates)

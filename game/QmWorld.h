@@ -36,8 +36,8 @@ public:
     int GetVariable(int n) const;
     void SetVariable(int n, int nValue);
     void EnableTrigger(int n, bool bEnable);
-    void SetTimeMark(int nID);        // 0 to 14
-    int GetTimeMark(int nID) const;   // stage time in seconds; INVALID_TIME_MARK when it was never set, which is reported
+    void SetTimeMark(int nID);        // 0 to 14; again for the next wave
+    int GetTimeMark(int nID) const;   // stage time in seconds; INVALID_TIME_MARK: not set yet
     /// Fades the fog, and with it the light and the sky, to the colours of a light set.
     bool SetFog(int nLightSet, int nUpdates);
 

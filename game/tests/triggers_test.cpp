@@ -165,6 +165,9 @@ TEST_F(Triggers, SeeWhatTroopsDo)
     AddTroop("Company", SPEARMAN, FRIENDS, 2000, 2000).nLeader = CAPTAIN;
     AddTroop("Hillmen", RAIDER, ENEMIES, 2000, 6000);
     AddTroop("Reserve", SPEARMAN, FRIENDS, 1500, 1500).bEnable = 0;
+    TWMapTroop& giant = AddTroop("Giant", -1, FRIENDS, 9000, 9000);
+    giant.nLeader = CAPTAIN;
+    giant.nTotalHP = 999999999;   // as many as the map tool takes
 
     const struct
     {
@@ -177,6 +180,7 @@ TEST_F(Triggers, SeeWhatTroopsDo)
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_DIST, "Company", "Hillmen", 4000.9f, EQUAL); }, true},
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Company", 60, BELOW); }, true},    // 50 %
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Company", 60, ABOVE); }, true},   // the other way round
+        {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Giant", 100, ABOVE); }, false},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_ATTACKED, "Company"); }, false},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_RANGE_ATTACKED, "Hillmen"); }, true},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_ATTACKED_TROOP, "Hillmen", "Company"); }, true},
@@ -209,6 +213,49 @@ TEST_F(Triggers, SeeWhatTroopsDo)
     EXPECT_NEAR(Troop("Hillmen").m_State.z, 2000, 1);
     EXPECT_TRUE(Troop("Reserve").m_bEnable);
     EXPECT_EQ(Troop("Reserve").GetLiveUnitCount(), 0);
+}
+
+/// They used to stop where their enemy had stood at the time of the order.
+TEST_F(Triggers, SendTroopsAfterThoseWhoMoveOn)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Hold\" TAI_KEEP AIDefEnd\n";
+    TWMapArea area;
+    area.x0 = area.x1 = 4000;
+    area.z0 = area.z1 = 20000;
+    snprintf(area.szName, sizeof area.szName, "Ford");
+    m_Map.m_vecArea.push_back(area);
+    AddTroop("Company", SPEARMAN, FRIENDS, 20000, 4000);
+    AddTroop("Bowmen", ARCHER, FRIENDS, 20000, 6000).nTroopAI = 1;
+    AddTroop("Guard", SPEARMAN, FRIENDS, 20000, 8000);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 10000, 10000);
+    CTwTrigger& orders = AddTrigger();
+    for (const char* szTroop : {"Company", "Bowmen", "Guard"})
+        AddAction(orders, ACT_TROOP_ATTACK, szTroop, "Hillmen");
+    AddAction(orders, ACT_TROOP_RUN, "Hillmen", "Ford");
+    AddAction(orders, ACT_DELAY, 5);
+    AddAction(orders, ACT_TROOP_STOP, "Guard");
+    Start();
+    Run(2400);
+    EXPECT_TRUE(Troop("Company").IsMeleeTarget(Troop("Hillmen").m_hSelf));
+    EXPECT_EQ(Troop("Bowmen").GetTarget(), Troop("Hillmen").m_hSelf);
+    EXPECT_GT(Troop("Guard").m_Pos.x, 15000);
+}
+
+/// Neither a mark that is not set yet nor one that is set again is a mistake, for which the picture would go.
+TEST_F(Triggers, SendWaveAfterWave)
+{
+    CTwTrigger& waves = AddTrigger();
+    AddCondition(waves, CON_TIME_ELAPSED_FROM_MARK, 0, 3, AT_MOST);
+    AddAction(waves, ACT_VAR_INCREASE, 0, 1);
+    AddAction(waves, ACT_TIME_MARK, 0);
+    AddAction(waves, ACT_TRIGGER_RESETTHIS);
+    CTwTrigger& opening = AddTrigger();
+    AddAction(opening, ACT_TIME_MARK, 0);
+    Start();
+    for (int i = 0; i < 12; ++i)
+        RunTriggers();
+    EXPECT_EQ(Variable(0), 4);
+    EXPECT_STREQ(TwGetAssertText(), "");
 }
 
 TEST_F(Triggers, MakeAsManyEffectsAsTheySay)
