@@ -395,13 +395,19 @@ void CQmTroopManager::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nVal
 {
     if (!TwAssert(nPlayer == 0 || nPlayer == 1, "nPlayer == 0 || nPlayer == 1"))
         return;
-    GUARDIAN_INFO* pSlots = m_GuardianInfo[nPlayer];
-    if (!TwAssert(!pSlots[0].hGuardian || !pSlots[1].hGuardian,
-                  "!(m_GuardianInfo[nPlayer][0].hGuardian != NULL && m_GuardianInfo[nPlayer][1].hGuardian != NULL)") ||
-        !TwAssert(pSlots[0].hGuardian != hTroop && pSlots[1].hGuardian != hTroop,
-                  "!( m_GuardianInfo[nPlayer][0].hGuardian == hTroop || m_GuardianInfo[nPlayer][1].hGuardian == hTroop )"))
-        return;
-    pSlots[pSlots[0].hGuardian ? 1 : 0] = {hTroop, nValue, nAIID};
+    // One that is named again gets its new orders, and others take the place of the fallen.
+    const auto hasFallen = [](const GUARDIAN_INFO& guardian) {
+        const CQmTroopObject* pTroop = ToTroop(guardian.hGuardian);
+        return !pTroop || pTroop->m_bAnnihilated;
+    };
+    auto& guardians = m_GuardianInfo[nPlayer];
+    auto slot =
+        std::find_if(std::begin(guardians), std::end(guardians), [&](const auto& guardian) { return guardian.hGuardian == hTroop; });
+    if (slot == std::end(guardians))
+        slot = std::find_if(std::begin(guardians), std::end(guardians), hasFallen);
+    if (TwAssert(slot != std::end(guardians),
+                 "!(m_GuardianInfo[nPlayer][0].hGuardian != NULL && m_GuardianInfo[nPlayer][1].hGuardian != NULL)"))
+        *slot = {hTroop, nValue, nAIID};
 }
 
 // Finding troops

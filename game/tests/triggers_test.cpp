@@ -258,6 +258,24 @@ TEST_F(Triggers, SendWaveAfterWave)
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
+TEST_F(Triggers, GiveGuardiansNewOrdersAndReplaceTheFallen)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Hold\" TAI_KEEP AIDefEnd AIDef Id 2 Name \"Stay\" TAI_KEEP AIDefEnd\n";
+    CTwTrigger& orders = AddTrigger();
+    for (const char* szTroop : {"First", "Second", "Third"}) {
+        AddTroop(szTroop, SPEARMAN, FRIENDS, 5000, 5000);
+        for (const int nAI : {1, 2})
+            AddAction(orders, ACT_SET_GUARDIAN_TROOP, szTroop, 0, 0, nAI);
+        AddAction(orders, ACT_TROOP_ANNIHILATE, szTroop);
+        AddAction(orders, ACT_DELAY, 1);
+    }
+    Start();
+    for (int i = 0; i < 5; ++i)
+        RunTriggers();
+    EXPECT_EQ(Troop("Third").GetLiveUnitCount(), 0);
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
 TEST_F(Triggers, MakeAsManyEffectsAsTheySay)
 {
     TWMapArea area;
