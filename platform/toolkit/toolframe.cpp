@@ -421,7 +421,9 @@ static void CommitLabel()
 LRESULT CToolFrame::WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
     const UINT nID = LOWORD(wParam);
-    const bool bEditsText = nID >= ID_EDIT_COPY && nID <= ID_EDIT_REDO;
+    // The Edit menu serves the text field that has the focus, unless the document has such commands of its own.
+    const bool bEditsText = nID >= ID_EDIT_COPY && nID <= ID_EDIT_REDO &&
+                            !(GetActiveView() && GetActiveView()->OnCmdMsg(nID, CN_IS_HANDLED, nullptr));
     if (nMessage == WM_CLOSE || (nMessage == WM_COMMAND && !lParam && !bEditsText)) {
         CXTPPropertyGrid::CommitEdit();
         CommitLabel();

@@ -582,6 +582,21 @@ TEST_F(UiTool, AKeyInTheMidstOfADragEndsIt)
     EXPECT_EQ(getX(), 102);
 }
 
+TEST_F(UiTool, UndoTakesBackWhatIsBeingTyped)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open("Menu\\UiOption.uit");
+    Select({"OptionCaption1"});
+    SetProperty("Width", "101");
+    const HWND hGrid = program.Run([] { return GetGrid(); });
+    const RECT value = program.Run([=] { return static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(hGrid))->FindItem("Width")->GetValueRect(); });
+    program.Click(hGrid, value.left + 5, value.top + 5);
+    program.Type("7");
+    program.Command(ID_EDIT_UNDO);   // from the menu: the key belongs to the field
+    EXPECT_EQ(GetRect("OptionCaption1")[2], 101);
+}
+
 TEST_F(UiTool, CutsPiecesOutOfATexture)
 {
     Start();
