@@ -21,7 +21,8 @@ enum
 };
 
 CTwMTBridge& Bridge() { return *CTwMTBridge::GetInstance(); }
-bool IsNetworkPath(const char* szPath) { return strncmp(szPath, "\\\\", 2) == 0; }
+/// Two backslashes alone name no folder, though they open.
+bool IsNetworkPath(const char* szPath) { return strncmp(szPath, "\\\\", 2) == 0 && strlen(szPath) > 2; }
 
 std::string GetLocalFxFolder() { return GetCurrentFolder() + "\\data\\material"; }
 

@@ -105,6 +105,17 @@ TEST_F(MaterialTool, NewEffectsReplaceNoFileThatCameMeanwhile)
     m_pProgram->Answer(IDNO);   // when it ends
 }
 
+TEST_F(MaterialTool, KeepsItsEffectsWhenNoNetworkFolderIsNamed)
+{
+    Start();
+    const auto getFolder = [this] { return m_pProgram->Run([] { return Bridge().GetFxFolder(); }); };
+    const std::string folder = getFolder();
+    m_pProgram->Command(ID_NETWORK_FX);
+    m_pProgram->Key(VK_RETURN);   // to what the dialog begins with
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_EQ(getFolder(), folder);
+}
+
 TEST_F(MaterialTool, KeepsItsPanesWhereTheyWereLeft)
 {
     for (const bool bSecond : {false, true}) {
