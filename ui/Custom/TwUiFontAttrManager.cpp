@@ -40,6 +40,7 @@ bool TwUiFontAttrManager::Load()
     bool bLoaded = false;
     for (List& list : m_Lists)
         list.clear();
+    m_Removed.clear();
     for (const int nLanguage : ACTIVE_LANGUAGES)
         bLoaded = LoadList(GetListPath(nLanguage), m_Lists[nLanguage]);
     return bLoaded;
@@ -102,7 +103,7 @@ int TwUiFontAttrManager::AddAttr(const char* szName, const char* szAttr)
     if (HasAttrString(szAttr))
         return -1;
     int nID = 0;
-    while (HasID(nID))
+    while (HasID(nID) || m_Removed.contains(nID))
         ++nID;
     for (const int nLanguage : ACTIVE_LANGUAGES)
         m_Lists[nLanguage].push_back({nID, szName, szAttr, true, ParseAttr(szAttr)});
@@ -139,6 +140,7 @@ void TwUiFontAttrManager::SetEdit(int nID, bool bEdit)
 bool TwUiFontAttrManager::Remove(int nID)
 {
     size_t nRemoved = 0;
+    m_Removed.insert(nID);
     for (const int nLanguage : ACTIVE_LANGUAGES)
         nRemoved += std::erase_if(m_Lists[nLanguage], [=](const TwUiFontAttrInfo& info) { return info.nID == nID; });
     return nRemoved > 0;

@@ -3,6 +3,7 @@
 #include "TwLanguage.h"
 #include "TwUiFontAttr.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -50,6 +51,7 @@ private:
     static bool SaveList(const std::string& path, List& list);
 
     List m_Lists[MAX_LANGAUGES];
+    std::set<int> m_Removed;   // windows may still have these ids, and must not take the next look for theirs
 };
 
 extern TwUiFontAttrManager g_UiFontAttr;

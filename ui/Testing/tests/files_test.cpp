@@ -389,6 +389,8 @@ TEST_F(UiFiles, FontAttributesOfEachLanguage)
     EXPECT_TRUE(table.Save());
     EXPECT_EQ(Read("data/text/TwUiFontAttrID.h"), "#define FA_BIG" + std::string(50, ' ') + "0\n#define FA_SMALL" + std::string(48, ' ') +
                                                       "1\n#define FA_RED" + std::string(50, ' ') + "2\n");
+    EXPECT_TRUE(table.Remove(2));
+    EXPECT_EQ(table.AddAttr("FA_NEW", "@(reset)"), 3);   // windows may still have the 2
 }
 
 TEST_F(UiFiles, PicturesOfAPage)
