@@ -3,6 +3,7 @@
 #include "SkinListDlg.h"
 #include "TWEasyPropManagerDoc.h"
 #include "TWPropInfoFormView.h"
+#include "TWPropInfoListView.h"
 #include "TextReport.h"
 #include "resource.h"
 #include "wintext.h"
@@ -70,6 +71,8 @@ int CTWPropManTreeCtrl::Read(const TWSkinList& list)
     doc.SelectSkin(-1);
     doc.FindView<CTWPropInfoFormView>()->ShowSkin(-1, "");
     doc.ReleaseAllBufferIndices();
+    for (int i = 0; i < doc.GetSkinCount(); ++i)   // numbers of the list before mean other skins now
+        doc.GetSkin(i)->nBufferIndex = doc.GetSkin(i)->nLinkID = -1;
     CString strMissing, strTaken;
     int nMissing = 0;
     std::vector<HTREEITEM> groups;   // the last one of each depth
@@ -153,18 +156,29 @@ void CTWPropManTreeCtrl::UpdateRegistered()
 {
     CTWEasyPropManagerDoc& doc = GetDoc();
     const std::vector<int> counts = CountSkins(GetRootItem());
+    std::vector<PropSkinInfo*> came, taken;
     for (int i = 0; i < doc.GetSkinCount(); ++i) {
         PropSkinInfo& skin = *doc.GetSkin(i);
         const bool bInTree = counts[size_t(i)] > 0, bBefore = std::exchange(skin.bRegistered, bInTree);
         if (bBefore && !bInTree) {
             skin.strGroupName.clear();
             doc.ReleaseBufferIndex(skin.nBufferIndex);
-        } else if (!bBefore && bInTree && skin.nBufferIndex != -1 && !doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName) &&
-                   !m_bFilling) {
-            skin.nBufferIndex = doc.FindFreeBufferIndex(0, 0);   // another skin got the number while this one was away
-            doc.RegisterBufferIndex(skin.nBufferIndex, skin.strSkinName);
+        } else if (!bBefore && bInTree && !m_bFilling) {
+            came.push_back(&skin);
         }
     }
+    for (PropSkinInfo* pSkin : came)
+        if (pSkin->nBufferIndex != -1 && !doc.RegisterBufferIndex(pSkin->nBufferIndex, pSkin->strSkinName))
+            taken.push_back(pSkin);
+    for (PropSkinInfo* pSkin : taken) {   // another skin got the number while this one was away
+        const int nOld = std::exchange(pSkin->nBufferIndex, doc.FindFreeBufferIndex(0, 0));
+        doc.RegisterBufferIndex(pSkin->nBufferIndex, pSkin->strSkinName);
+        for (PropSkinInfo* pOther : came)
+            if (pOther->nLinkID == nOld)
+                pOther->nLinkID = pSkin->nBufferIndex;
+    }
+    if (!taken.empty())
+        doc.FindView<CTWPropInfoListView>()->Fill();
 }
 
 void CTWPropManTreeCtrl::OnTreeChanged()

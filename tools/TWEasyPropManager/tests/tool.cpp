@@ -496,27 +496,37 @@ TEST_F(PropTool, NumbersBelongToOneSkin)
         EXPECT_EQ(doc.FindFreeBufferIndex(2999, 3000), -1);
     });
 
-    // A skin leaves its group, another one gets its number, and it comes back.
+    // Skins leave their group, another one gets the number of the first, and they come back.
     const auto move = [&](UINT nFrom, UINT nButton) {
-        ClickRow("Camp");
+        ClickRow("Works");
         program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_REGISTER_SKINS); });
         const HWND hDialog = program.Top("Skin List"), hList = program.Child(hDialog, nFrom);
-        const RECT row = program.Run([=] { return GetListBoxItemRect(hList, FindListBoxText(hList, -1, "Fence.skin", true)); });
-        program.Click(hList, row.left + 5, row.top + 5);
-        program.Run([=] { ClickButton(GetDlgItem(hDialog, nButton)); });
+        for (const char* szSkin : {"Crate.skin", "Crate_BR.skin"}) {
+            const RECT row = program.Run([=] { return GetListBoxItemRect(hList, FindListBoxText(hList, -1, szSkin, true)); });
+            program.Click(hList, row.left + 5, row.top + 5);
+            program.Run([=] { ClickButton(GetDlgItem(hDialog, nButton)); });
+        }
         program.Key(VK_RETURN);
     };
-    const int nNumber = getNumber("Fence.skin");
+    const int nNumber = getNumber("Crate.skin");
     move(IDC_GROUP_SKINS, IDC_REMOVE);
     program.Run([=] {
         CTWEasyPropManagerDoc& doc = *CTWEasyPropManagerDoc::Get();
-        doc.FindSkin("Tent.skin")->nBufferIndex = doc.FindFreeBufferIndex(0, 0);
+        doc.ReleaseBufferIndex(std::exchange(doc.FindSkin("Tent.skin")->nBufferIndex, nNumber));
         EXPECT_TRUE(doc.RegisterBufferIndex(nNumber, "Tent.skin"));
+        doc.FindSkin("Crate_BR.skin")->nLinkID = nNumber;
     });
     move(IDC_FREE_SKINS, IDC_ADD);
     EXPECT_EQ(getNumber("Tent.skin"), nNumber);
-    EXPECT_NE(getNumber("Fence.skin"), nNumber);
-    EXPECT_GT(getNumber("Fence.skin"), 0);
+    const int nNew = getNumber("Crate.skin");
+    EXPECT_NE(nNew, nNumber);
+    EXPECT_GT(nNew, 0);
+    program.Run([=, this] {
+        const CTWEasyPropManagerDoc& doc = *CTWEasyPropManagerDoc::Get();
+        EXPECT_EQ(doc.FindSkin("Crate_BR.skin")->nLinkID, nNew);
+        EXPECT_EQ(doc.FindSkin("Crate.skin")->nLinkID, doc.FindSkin("Crate_BR.skin")->nBufferIndex);
+        EXPECT_EQ(GetListItemText(GetList(), FindListItem(GetList(), -1, "Crate.skin", true), 1), std::to_string(nNew));
+    });
 }
 
 TEST_F(PropTool, TheFormsValuesComeBack)
