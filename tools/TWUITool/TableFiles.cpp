@@ -4,6 +4,7 @@
 #include "TwUiUVManager.h"
 #include "filesave.h"
 #include "tpGrammer.h"
+#include "twdiagnostics.h"
 
 CTableFiles::Texts CTableFiles::Collect(bool bClasses, bool bOthers)
 {
@@ -38,6 +39,13 @@ void CTableFiles::NoteClasses()
 {
     m_ClassesRead = g_UiClassID;
     Note(Collect(true, false));
+}
+
+void CTableFiles::WantHeaders()
+{
+    if (!tpGrammer::s_damaged.empty())
+        return;   // names would be missing in them
+    std::erase_if(m_Saved, [](const auto& saved) { return saved.first.ends_with(".h") && !TwFileExists(saved.first.c_str()); });
 }
 
 std::string CTableFiles::GetFirstChanged() const

@@ -16,6 +16,8 @@ public:
     /// Before Write: another copy of the tool may have named windows of its layouts since the table was read here. They also join
     /// the states to which the user can return.
     void TakeOverClasses(const std::vector<TwUiClassIDManager*>& history);
+    /// The user saves: headers that are missing are written, too, though no table has changed.
+    void WantHeaders();
     std::string GetFirstChanged() const;   // of those that need no layout; empty: none
     /// For SaveFiles. Class names go to the disk with the layout that has their windows.
     bool Write(bool bWithClasses);

@@ -257,6 +257,12 @@ bool CTwUiToolDoc::SaveTables()
     return true;
 }
 
+bool CTwUiToolDoc::SaveTablesAndHeaders()
+{
+    m_Tables.WantHeaders();
+    return SaveTables();
+}
+
 bool CTwUiToolDoc::RenameFont(int nAttr, const CString& strName)
 {
     const CString strOld = g_UiFontAttr.GetAttrName(nAttr);
@@ -281,6 +287,7 @@ bool CTwUiToolDoc::RenameFont(int nAttr, const CString& strName)
 bool CTwUiToolDoc::SaveLayout()
 {
     CTwUiToolView::EndKeyMove();
+    m_Tables.WantHeaders();
     if (!IsModified())
         return SaveTables();
     CString strFile = m_strFile;

@@ -47,7 +47,9 @@ public:
     bool OnOpenDocument(const char* szPath) override;
     bool OnSaveDocument(const char* szPath) override;
     bool SaveModified() override;
-    bool SaveTables();   // those that belong to no layout. false: the user was told
+    bool SaveTables();   // changed ones that belong to no layout. false: the user was told
+    /// As the user's command: also makes their headers.
+    bool SaveTablesAndHeaders();
     bool IsModified() override { return m_nChanges != 0; }
 
     void ChooseLanguage();

@@ -582,6 +582,21 @@ TEST_F(UiTool, AKeyInTheMidstOfADragEndsIt)
     EXPECT_EQ(getX(), 102);
 }
 
+TEST_F(UiTool, SaveMakesTheHeadersThatAreMissing)
+{
+    Start();
+    ASSERT_EQ(Read("Menu\\TwUiUVID.h"), "");
+    m_pProgram->Command(ID_FILE_SAVE);   // nothing was changed
+    EXPECT_NE(Read("Menu\\TwUiUVID.h").find("#define UV_"), CString::npos);
+    EXPECT_NE(Read("text\\TwUiFontAttrID.h").find("#define FA_TITLE "), CString::npos);
+    EXPECT_NE(Read("text\\DefaultTextTableDefine.h").find("#define TXT_GAME "), CString::npos);
+    Open("Menu\\UiOption.uit");
+    Select({"OptionCaption1"});
+    SetProperty("Width", "101");
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_NE(Read("Menu\\TwUiControlID.h").find("#define OptionCaption1 "), CString::npos);
+}
+
 TEST_F(UiTool, UndoTakesBackWhatIsBeingTyped)
 {
     Start();
