@@ -166,10 +166,10 @@ LRESULT CControlTypeView::OnToolboxNotify(WPARAM nCode, LPARAM nIndex)
     }
 }
 
-/// Keeps the last folder. When the open one goes, another one opens.
+/// Keeps the toolbox, without which no layout can be opened or saved. When the open folder goes, another one opens.
 bool CControlTypeView::RemoveFolder(int nFolder)
 {
-    if (m_Folders.size() == 1)
+    if (m_Folders.at(nFolder) == EDITMODE_TOOLBOX)
         return false;
     if (m_Folders.at(nFolder) == m_nMode)
         SetEditingMode(m_Folders[nFolder == 0]);

@@ -932,6 +932,21 @@ TEST_F(UiTool, KeepsItsPanesWhereTheyWereLeft)
     }
 }
 
+TEST_F(UiTool, KeepsTheToolboxThatLayoutsNeed)
+{
+    Start();
+    const HWND hBox = m_pProgram->Child(m_pProgram->Pane(ID_PANE_OPERATION_TYPE), IDC_TOOLBOX);
+    const POINT title = m_pProgram->Run([=] { return Middle(static_cast<CToolBox*>(CWnd::FromHandle(hBox))->GetFolderRect(0)); });
+    m_pProgram->Answer(IDYES);
+    m_pProgram->Click(hBox, title.x, title.y, MK_RBUTTON);
+    m_pProgram->Key(VK_DOWN);
+    m_pProgram->Key(VK_RETURN);   // "Remove Folder"
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    m_pProgram->Command(ID_MODE_FONT);
+    m_pProgram->Command(ID_MODE_TOOLBOX);
+    EXPECT_TRUE(m_pProgram->IsEnabled(ID_FILE_OPEN));
+}
+
 TEST_F(UiTool, DialogsFit)
 {
     Start();
