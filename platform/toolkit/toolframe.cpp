@@ -368,7 +368,9 @@ void CCommandBars::SaveState(const char* szSection)
     pApp->WriteProfileBinary(szSection, "State", state.data(), UINT(state.size()));
     for (const auto& pBar : m_Bars) {
         const CString strBar = std::to_string(pBar->m_nID);
-        const std::vector<UINT> commands = pBar->GetCommands();
+        std::vector<UINT> commands = pBar->GetCommands();
+        if (commands == FindToolBarRes(pBar->m_nID)->commands)
+            commands.clear();   // a bar that nobody changed also shows what the next version adds to it
         pApp->WriteProfileInt(szSection, ("Size" + strBar).c_str(), pBar->m_nButtonSize);
         pApp->WriteProfileBinary(szSection, ("Commands" + strBar).c_str(), commands.data(), UINT(commands.size() * sizeof(UINT)));
     }

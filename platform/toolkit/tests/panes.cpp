@@ -77,6 +77,25 @@ TEST(Panes, KeepTheirLayoutWhateverHappensToTheBars)
     program.Run([] { EXPECT_FALSE(GetFrame().m_Panes.LoadLayout("Unknown")); });
 }
 
+TEST(Bars, KeepOnlyTheButtonsThatTheUserChose)
+{
+    GuiProgram program;
+    program.Main();
+    program.Run([] {
+        CCommandBars& bars = GetFrame().GetCommandBars();
+        CToolBar& bar = *bars.GetToolBars()[0];
+        const std::string kept = "Commands" + std::to_string(g_Resources.toolbars[0].nID);
+        const std::vector<UINT> own = bar.GetCommands(), chosen(own.begin(), own.end() - 1);
+        bars.SaveState("Buttons");
+        EXPECT_TRUE(AfxGetApp()->GetProfileBinary("Buttons", kept.c_str()).empty());
+        bar.SetCommands(chosen);
+        bars.SaveState("Buttons");
+        bar.SetCommands(own);
+        bars.LoadState("Buttons");
+        EXPECT_EQ(bar.GetCommands(), chosen);
+    });
+}
+
 TEST(Panes, ComeBackThroughTheViewMenu)
 {
     GuiProgram program;
