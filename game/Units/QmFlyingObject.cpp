@@ -2,6 +2,7 @@
 
 #include "QmUtility.h"
 #include "QmVector.h"
+#include "QmWorld.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 
@@ -26,9 +27,11 @@ CQmFlyingObject::CQmFlyingObject(const CTwCross* pFrame) : CQmGameObject(pFrame)
 
 void CQmFlyingObject::MoveTo(float x, float z, float fSpeed, int nTypeAttr, int nIndex)
 {
+    constexpr float fRoom = 100;
     if (IsDead())
         return;
-    m_vMoveTarget = {x, 0, z};
+    const vector2 place = World().GetPlaceOnMap(x, z, fRoom, fRoom);   // it would fly against the edge of the map for ever
+    m_vMoveTarget = {place.x, 0, place.y};
     if (IsAniTypeFlag18() || IsAniTypeFlag19() || IsAniTypeFlag20() || IsAniTypeFlag22())
         return;
     m_vDesiredDir = GroundDirection(m_vMoveTarget - m_vAnchorPos);
@@ -62,18 +65,39 @@ void CQmFlyingObject::ApplyRoll(int nRoll)
     m_Cross.RotateRoll(nRoll);
 }
 
+bool CQmFlyingObject::IsMapAhead() const
+{
+    constexpr float fAhead = 200;
+    const D3DXVECTOR3 place = m_vAnchorPos + GetFront() * fAhead;
+    return World().IsOnMap(place.x, place.z);
+}
+
+/// Its goal is so near at its side that it would circle round it for ever. First it flies straight on, where the map does.
+bool CQmFlyingObject::IsWithinTurn() const
+{
+    const float fRadius = m_SpeedRamp.GetMax() / (float(m_nYawStep) * 2 * D3DX_PI / 1024);
+    const D3DXVECTOR3 front = GetFront(), aside = GroundDirection(m_vDesiredDir - front * D3DXVec3Dot(&m_vDesiredDir, &front));
+    const D3DXVECTOR3 way = m_vMoveTarget - (m_vAnchorPos + aside * fRadius);
+    return std::hypot(way.x, way.z) < fRadius && IsMapAhead();
+}
+
 void CQmFlyingObject::TurnToDirection()
 {
     constexpr int nLevelling = 3;
     const auto level = [&] { return m_nRoll > 0 ? std::max(m_nRoll - nLevelling, 0) : std::min(m_nRoll + nLevelling, 0); };
-    if (IsZero(m_vDesiredDir)) {
+    const auto flyStraight = [&] {
         ApplyRoll(level());
         m_bBanking = m_nRoll != 0;
-        return;
-    }
+    };
+    if (m_nAniType == ANI_CRUISE && !IsMapAhead())   // its goal lies elsewhere: it got that while it dived
+        m_vDesiredDir = GroundDirection(m_vMoveTarget - m_vAnchorPos);
+    if (IsZero(m_vDesiredDir))
+        return flyStraight();
     m_vDesiredDir = GroundDirection(m_vMoveTarget - m_vAnchorPos);
     const D3DXVECTOR3 front = GetFront();
     if (std::acos(std::clamp(D3DXVec3Dot(&m_vDesiredDir, &front), -1.0f, 1.0f)) > 5 * D3DX_PI / 180) {
+        if (IsWithinTurn())
+            return flyStraight();
         const int nSide = GetTurnSide(m_vDesiredDir, front);
         const int nRoll = std::clamp(m_nRoll - nSide * m_nRollStep, -m_nMaxRoll, m_nMaxRoll);
         m_Cross.RotateRoll(-m_nAppliedRoll);

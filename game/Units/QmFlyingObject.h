@@ -27,6 +27,8 @@ private:
     void Go();
     void Coast();
     void ApplyRoll(int nRoll);
+    bool IsMapAhead() const;
+    bool IsWithinTurn() const;
 
     float m_fCruiseHeight = 3000, m_fLowHeight = 800;
     int m_nYawStep = 3, m_nRollStep = 2, m_nMaxRoll = 100;   // 1024 make a full turn

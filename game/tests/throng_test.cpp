@@ -181,6 +181,31 @@ TEST_F(Throng, KitesHitWhomTheySwoopAt)
     EXPECT_LT(Troop("Company").GetHPPercent(), 100);
 }
 
+/// They used to hang in the air there, out of everybody's reach, or to circle round a place that they could not turn to.
+TEST_F(Throng, KitesComeBackFromTheEdgeOfTheMap)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 TAI_KEEP AIDefEnd";
+    for (const float x : {1500.0f, 3000.0f, 4500.0f}) {
+        m_Map.m_vecTroop.resize(1);
+        AddTroop("Company", SPEARMAN, FRIENDS, x, 12000).nTotalHP = 100000;
+        TWMapTroop& kites = AddTroop("Kites", KITE, ENEMIES, 12000, 16000);
+        kites.nColumns = 3;
+        kites.nRows = kites.nTroopAI = 1;
+        Start();
+        CQmCameraObject::GetCamera(0)->SetTarget(Troop("Company").GetUnit(0));
+        Run(60 * 60 * 5);
+        constexpr int nStrike = 12;
+        std::set<int> striking;
+        for (int i = 0; i < 60 * 60 * 3; ++i) {
+            Run(1);
+            for (const CSmartPtr& hKite : Troop("Kites").m_UnitList)
+                if (ToUnit(hKite)->GetCurAniType() == nStrike)
+                    striking.insert(hKite.nHandle);
+        }
+        EXPECT_EQ(striking.size(), 3u) << x;
+    }
+}
+
 TEST_F(Throng, EnemiesLeaveAFallenHeroForTheLiving)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 1000, 1000).nTroopAI = 1;
