@@ -194,6 +194,7 @@ public:
         NMLVDISPINFO notice = {{}, nRow, 0, m_Rows[size_t(nRow)].texts[0].c_str(), m_Rows[size_t(nRow)].nData};
         if (NotifyRecord(LVN_BEGINLABELEDIT, notice) || !IsAlive() || size_t(nRow) >= m_Rows.size())
             return nullptr;
+        EndEdit(true);   // of another one
         m_nEdited = nRow;
         return BeginEdit(EditRect(), RowText(nRow));
     }

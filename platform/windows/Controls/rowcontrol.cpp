@@ -151,7 +151,7 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
         Changed();
         return 0;
     case WM_PAINT:
-        if (m_hEdit) {
+        if (m_hEdit && !m_bEnding) {   // while it ends, a message may be up, and no label is edited any more
             const RECT rect = EditRect();
             MoveWindow(m_hEdit, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
         }
@@ -305,7 +305,6 @@ void RowControl::StopEditTimer() { KillTimer(GetHandle(), EDIT_TIMER); }
 
 HWND RowControl::BeginEdit(const RECT& label, const CString& strText)
 {
-    EndEdit(true);
     m_hEdit = CreateWindowEx(0, CLASS_EDIT, strText.c_str(), WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL | ES_LABEL, label.left,
                              label.top, label.right - label.left, label.bottom - label.top, GetHandle(), 1, nullptr, nullptr);
     LimitEditText(m_hEdit, MAX_PATH);

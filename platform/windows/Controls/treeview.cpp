@@ -243,6 +243,7 @@ public:
         NMTVDISPINFO notice = {{}, Describe(pItem)};
         if (NotifyRecord(TVN_BEGINLABELEDIT, notice) || !IsAlive() || !Has(pItem))
             return nullptr;
+        EndEdit(true);   // of another one
         m_pEdited = pItem;
         return BeginEdit(EditRect(), pItem->strText);
     }

@@ -70,6 +70,8 @@ void LogNotices()
             g_Log.push_back("edit");
             break;
         case TVN_ENDLABELEDIT:
+            InvalidateRect(pHeader->hwndFrom, nullptr, false);   // as under a message that the name is taken
+            UpdateWindow(pHeader->hwndFrom);
             g_Log.push_back(pLabel->item.pszText ? "edited " + CString(pLabel->item.pszText) : "cancelled");
             break;
         default:
@@ -425,6 +427,12 @@ TEST(Tree, AsksAndTells)
     program.Run([] { g_Answers[TVN_ENDLABELEDIT] = 0; });
     edit("other", VK_RETURN);
     EXPECT_EQ(edit("third", VK_ESCAPE), (Log{"edit", "cancelled"}));
+    program.Run([=] {
+        EditTreeLabel(hTree, hB);
+        EditTreeLabel(hTree, hInner);
+    });
+    program.Key(VK_ESCAPE);
+    EXPECT_EQ(program.Run(TakeLog), (Log{"edit", "edit", "cancelled", "cancelled"}));
     EXPECT_EQ(program.Run([=] { return GetTreeItemText(hTree, hInner); }), "new");
 
     const POINT from = Middle(program.Run([=] { return GetTreeItemRect(hTree, hB, true); }));
