@@ -41,6 +41,17 @@ bool HasDdsTwin(const std::vector<PackEntry>& entries, const std::string& name)
                        [&](const PackEntry& entry) { return _stricmp(entry.name.c_str(), twin.c_str()) == 0; });
 }
 
+/// Whether the folder also holds a bitmap of that name, or for a bitmap another picture: both become the same packed file.
+bool HasRival(const std::vector<PackEntry>& entries, const std::string& name)
+{
+    const bool bBitmap = GetExtension(name) == ".bmp";
+    return std::any_of(entries.begin(), entries.end(), [&](const PackEntry& entry) {
+        const std::string extension = GetExtension(entry.name);
+        return (bBitmap ? extension == ".dds" || extension == ".tga" : extension == ".bmp") &&
+               _stricmp(ReplaceExtension(entry.name, "").c_str(), ReplaceExtension(name, "").c_str()) == 0;
+    });
+}
+
 /// A Linux path without links.
 std::string GetRealFolder(const std::string& path)
 {
@@ -194,7 +205,7 @@ HRESULT TexturePacker::PackTextures(const std::string& source, const std::string
             if (source != destination)
                 nResult = CreatePackFolder(destination);
             if (!nResult)
-                nResult = PackTexture(from, ReplaceExtension(to, ".36t"));
+                nResult = PackTexture(from, ReplaceExtension(to, ".36t"), m_bDeleteSources && !HasRival(entries, entry.name));
         }
         if (nResult)
             return nResult;
@@ -202,7 +213,7 @@ HRESULT TexturePacker::PackTextures(const std::string& source, const std::string
     return S_OK;
 }
 
-HRESULT TexturePacker::PackTexture(const std::string& path, const std::string& target)
+HRESULT TexturePacker::PackTexture(const std::string& path, const std::string& target, bool bDeleteSource)
 {
     HRESULT nResult;
     const std::string extension = GetExtension(path);
@@ -212,9 +223,10 @@ HRESULT TexturePacker::PackTexture(const std::string& path, const std::string& t
         nResult = Convert(path, target, {CONSOLE_DXT1_TILED, 1, BITMAP_KEY});
     else
         nResult = Convert(path, target, {CONSOLE_DXT5_TILED, 0, 0});
-    if (SUCCEEDED(nResult))
-        DeleteSource(path);
-    if (SUCCEEDED(nResult) && extension == ".dds")
+    if (FAILED(nResult) || !bDeleteSource)
+        return nResult;
+    DeleteSource(path);
+    if (extension == ".dds")
         DeleteSource(ReplaceExtension(path, ".tga"));   // the same picture, left out
     return nResult;
 }

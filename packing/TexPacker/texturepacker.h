@@ -23,7 +23,7 @@ private:
     HRESULT LoadSlices(const std::string& folder, const std::vector<PackEntry>& entries, std::vector<D3DXImage>& slices,
                        std::vector<std::string>& loaded);
     HRESULT PackTextures(const std::string& source, const std::string& destination);
-    HRESULT PackTexture(const std::string& path, const std::string& target);
+    HRESULT PackTexture(const std::string& path, const std::string& target, bool bDeleteSource);
     HRESULT PackDds(const std::string& path, const std::string& target);
     HRESULT Convert(const std::string& path, const std::string& target, const Reading& reading);
     HRESULT ReadSource(const std::string& path, std::vector<BYTE>& bytes);

@@ -40,14 +40,15 @@ void Print(const char* szFormat, const std::string& name) { PackPrint(szFormat, 
 /// The output's extension tells which words the script knows.
 void AddKeywords(CParser& parser, const std::string& output)
 {
-    const bool bIsFunction = Contains(output, "ai_funcb");
-    if (bIsFunction || Contains(output, "aib")) {
+    const std::string extension = output.substr(output.rfind('.'));
+    const bool bIsFunction = extension == ".ai_funcb";
+    if (bIsFunction || extension == ".aib") {
         parser.AddKeywords(AI_SCRIPT_WORDS);
         parser.AddKeywords(MORE_UNIT_WORDS);
     }
     if (bIsFunction)
         parser.AddKeywords(AI_FUNCTION_WORDS);
-    if (Contains(output, "vxsb"))
+    if (extension == ".vxsb")
         parser.AddKeywords(TROOP_WORDS);
 }
 

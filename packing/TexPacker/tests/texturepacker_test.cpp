@@ -140,6 +140,16 @@ TEST_F(TexPack, FailuresNameTheFileAndKeepTheSources)
     EXPECT_TRUE(std::filesystem::exists(Linux("src/Torn.tga")));
 }
 
+TEST_F(TexPack, PicturesThatBecomeTheSameFileStay)
+{
+    const char* const names[] = {"src/Wall.dds", "src/Wall.bmp", "src/Key.tga", "src/key.BMP"};
+    for (const std::string name : names)
+        Write(name, Picture(name.ends_with("dds") ? D3DXIFF_DDS : name.ends_with("tga") ? D3DXIFF_TGA : D3DXIFF_BMP, 8, 8));
+    ASSERT_EQ(Pack("/D"), S_OK);
+    for (const char* szName : names)
+        EXPECT_TRUE(std::filesystem::exists(Linux(szName))) << szName;
+}
+
 TEST_F(TexPack, WhatALinkedFolderHoldsElsewhereStays)
 {
     Write("shared/Wall.dds", Picture(D3DXIFF_DDS, 8, 8));

@@ -57,6 +57,16 @@ TEST_F(ScriptBake, TextsOfEachLanguageAreWhole)
     }
 }
 
+TEST_F(ScriptBake, FoldersOfAnyNameGiveNoTextTheWordsOfScripts)
+{
+    Write("kaibo/data/Menu/Day.txt", "TRUE 1\n");
+    std::filesystem::current_path(Linux("kaibo"));
+    Bake({"-menu"});
+    CTokenArray tokens;
+    ASSERT_TRUE(tokens.LoadBinary(Drive("kaibo/data/Menu/Day.txtb").c_str(), 0));
+    EXPECT_EQ(tokens.GetToken().GetType(), CToken::VARIABLE);
+}
+
 TEST_F(ScriptBake, PartsTablesWithDamageOnTheWay)
 {
     Write("data/Sword.txt", "LENGTH 3");
