@@ -58,6 +58,7 @@ void CTWMapToolDoc::DeleteContents()
     m_NavMesh.Clear();
     m_ColMesh.Clear();
     m_Scene.Release();
+    m_Scene.m_bLightCone = false;
     m_Props.ReadKinds(CTWMapToolApp::Get().m_strStartFolder + "\\Data");
     m_pKernel->FlushResources();
     m_Cells.Free();

@@ -64,9 +64,11 @@ TEST_F(MapTool, SavedMapsOpenAsTheyWere)
         EXPECT_TRUE(std::filesystem::exists(folder / szFile)) << szFile;
     const std::string bytes = ReadBytes(folder / "Stage.twmap");
 
+    program.Command(ID_VIEW_LIGHT);
     program.Command(ID_FILE_NEW);
     program.Top("TWMapTool - Map Size -");
     program.Key(VK_RETURN);
+    EXPECT_FALSE(program.IsChecked(ID_VIEW_LIGHT));
     EXPECT_TRUE(program.Run([] { return Doc().m_Areas.GetItems().empty() && Doc().m_Props.GetProps().empty(); }));
     EXPECT_EQ(program.Run([] { return Doc().m_Water.GetHeight(); }), CTwWaterList().GetHeight());
 
