@@ -3,6 +3,7 @@
 #include <memory>
 #include <vector>
 #include "twmaterial.h"
+#include "twsidebyside.h"
 
 class C3DDevice;
 class CTwObject;
@@ -35,7 +36,7 @@ public:
 };
 
 /// How one object shows one sub-mesh: whether at all, and with which effect, textures, editable values and blending.
-class CTwImplMaterial
+class CTwImplMaterial : public TwSideBySide
 {
 public:
     struct LOD
@@ -106,12 +107,12 @@ public:
     float m_fUVPhase = 0;      // 0..1 over the sub-mesh's uv keys
 
 private:
+    size_t m_nLook = 0;   // 0: not known, 1: drawn alone
     std::vector<LOD> m_LODs;
     int m_nMaterial = -1;
     std::vector<int> m_Textures;   // kernel texture slot for each sampler
     std::vector<D3DXHANDLE> m_SamplerNames;
     float m_fDrawnAlpha = 1;   // between ApplyRenderStates and RestoreRenderStates
-    size_t m_nLook = 0;        // 0: not known, 1: drawn alone
     int m_nUVScale = -1;
     int m_nUVRotation = -1;
     std::vector<CTwMaterialParam> m_Parameters;

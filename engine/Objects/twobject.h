@@ -5,6 +5,7 @@
 #include "d3dx9math.h"
 #include "twbox.h"
 #include "twobjectmessages.h"
+#include "twsidebyside.h"
 
 class C3DDevice;
 class CTwImplMaterial;
@@ -17,7 +18,7 @@ using TwObjectRenderCallback = void (*)(void* pData, C3DDevice* pDevice, const D
 
 /// Anything in the scene: placed by a matrix, drawn from a mesh with one material record per sub-mesh, and able to carry other
 /// objects. Plain objects show static models.
-class CTwObject
+class CTwObject : public TwSideBySide
 {
 public:
     enum

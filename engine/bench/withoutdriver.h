@@ -31,6 +31,8 @@ struct WithoutDriver
     const Without<epoxy_glNamedBufferSubData> m_NoData;
     const Without<epoxy_glTextureSubImage2D> m_NoTexels;
     const Without<epoxy_glInvalidateBufferData> m_NoDiscard;
+    const Without<epoxy_glBlitNamedFramebuffer> m_NoCopies;
+    const Without<epoxy_glClear> m_NoClears;
     const Without<epoxy_glDrawArrays> m_NoPlainDraws;
     const Without<epoxy_glDrawElementsBaseVertex> m_NoDraws;
     const Without<epoxy_glDrawElementsInstancedBaseVertex> m_NoInstances;
