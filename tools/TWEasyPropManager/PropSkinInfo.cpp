@@ -100,10 +100,11 @@ TWSkinListLine PropSkinInfo::MakeLine() const
 
 void PropSkinInfo::Read(const TWPropAttrRecord& record)
 {
-    nLeft = record.nLeft;
-    nTop = record.nTop;
-    nRight = record.nRight;
-    nBottom = record.nBottom;
+    // in a damaged file the centre may lie anywhere
+    nLeft = std::clamp(record.nLeft, 0, record.nWidth);
+    nTop = std::clamp(record.nTop, 0, record.nHeight);
+    nRight = std::clamp(record.nRight, 0, record.nWidth);
+    nBottom = std::clamp(record.nBottom, 0, record.nHeight);
     if (record.vecCell.empty())
         return;
     grid.nType = record.nType;

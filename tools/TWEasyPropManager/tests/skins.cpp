@@ -1,4 +1,5 @@
 #include "PropSkinInfo.h"
+#include <climits>
 #include <gtest/gtest.h>
 
 TEST(PropSkin, CellsReachAsFarAsTheModel)
@@ -34,6 +35,18 @@ TEST(PropSkin, MarkedCellsStayWhenTheModelChanges)
     skin.grid.At(0, 1) = 0;
     skin.SetFootprint(-40, 40, -40, 40);
     EXPECT_EQ(Rows(skin.grid), "0");
+}
+
+TEST(PropSkin, ACentreFarOutsideItsCellsIsNotBelieved)
+{
+    TWPropAttrRecord record;
+    record.nWidth = record.nHeight = 1;
+    record.vecCell = {2};
+    record.nLeft = record.nBottom = INT_MAX;
+    PropSkinInfo skin;
+    skin.Read(record);
+    skin.SetFootprint(-40, 40, -40, 40);
+    EXPECT_EQ(Rows(skin.grid), "20/00");
 }
 
 TEST(PropSkin, FillsCellsThatTouchBySides)
