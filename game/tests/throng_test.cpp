@@ -454,6 +454,28 @@ TEST_F(Throng, RidersHitWhomTheyRidePast)
     EXPECT_LT(man.m_nHP, man.m_nMaxHP / 2);
 }
 
+/// They used to ride to and fro past the last men for ever, always striking at the same wrong moment.
+TEST_F(Throng, RidersFinishABattleThatNobodyWatches)
+{
+    m_TroopAI =
+        "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
+    for (const int nEnemy : {SPEARMAN, SLINGER, RAIDER})
+        for (const float fPlace : {12000.0f, 20000.0f}) {
+            m_Map.m_vecTroop.resize(1);
+            TWMapTroop& riders = AddTroop("Riders", RIDER, FRIENDS, fPlace, fPlace - 2000);
+            riders.nHorse[0] = HORSE;
+            AddTroop("Hillmen", nEnemy, ENEMIES, fPlace, fPlace + 2000);
+            for (int i : {1, 2}) {
+                m_Map.m_vecTroop[i].nTroopAI = 1;
+                m_Map.m_vecTroop[i].nTotalHP = 400;
+            }
+            Start();
+            for (int i = 0; i < 600 && !Troop("Riders").m_bAnnihilated && !Troop("Hillmen").m_bAnnihilated; ++i)
+                Run(60);
+            EXPECT_TRUE(Troop("Riders").m_bAnnihilated || Troop("Hillmen").m_bAnnihilated) << nEnemy << ' ' << fPlace;
+        }
+}
+
 TEST_F(Throng, ArchersShootAtRidersAndNotAtTheHorsesOfTheFallen)
 {
     AddTroop("Archers", ARCHER, FRIENDS, 8000, 8000);
