@@ -243,6 +243,8 @@ void CQmMenuManager::Render()
         pScreen->Update();
     UI().Update();
     ProcessCommands();
+    for (const auto& pScreen : m_ScreenList)
+        pScreen->BeginFrame();
     KeepWayOn();
     ShowLoadingPage();
     Kernel().SetUILayer(-1);

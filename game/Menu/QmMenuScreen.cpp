@@ -22,7 +22,7 @@ public:
 
     intptr_t ProcessMessage(const TwUiMessage* pMessage) override
     {
-        if (TwUiWindow* pFrom = TwUiGetWindow(pMessage->hWnd)) {
+        if (TwUiWindow* pFrom = m_pScreen->HasLedOn() ? nullptr : TwUiGetWindow(pMessage->hWnd)) {
             if (pMessage->nMsg == TwUiMSG_CLICKED)
                 m_pScreen->OnClick(*pFrom);
             else if (pMessage->nMsg == TwUiMSG_KEY)
@@ -81,12 +81,15 @@ void CQmMenuScreen::DestroyWindow(TwUiHandle& hWindow)
 
 void CQmMenuScreen::Push(int nCommand, intptr_t dwParam1)
 {
-    if (nCommand != MENU_CMD_NONE)
-        CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand, dwParam1);
+    if (nCommand == MENU_CMD_NONE || m_bHasAsked)
+        return;
+    m_bHasLedOn = true;
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand, dwParam1);
 }
 
 void CQmMenuScreen::Ask(int nType, const TwUiWindow& from)
 {
+    m_bHasAsked = true;
     CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_ASK, nType, reinterpret_cast<intptr_t>(this),
                                                                       from.GetHWnd());
 }

@@ -34,6 +34,11 @@ public:
     virtual void OnClick(TwUiWindow& /* button */) {}
     virtual void OnKey(TwUiWindow& /* from */, int /* nKey */) {}
 
+    /// From one frame to the next a page leads on once, and not past its own question: what is pressed after that was meant for the
+    /// page that follows.
+    bool HasLedOn() const { return m_bHasLedOn; }
+    void BeginFrame() { m_bHasAsked = m_bHasLedOn = false; }
+
     int GetScreenID() const { return m_nScreenID; }
     void TakeFocus();
     bool HasFocus() const;
@@ -44,7 +49,7 @@ protected:
     /// A window that takes input and gets the focus; 0 when no layout file describes the class.
     TwUiHandle CreateLayer(int hLayer);
     static void DestroyWindow(TwUiHandle& hWindow);
-    static void Push(int nCommand, intptr_t dwParam1 = 0);
+    void Push(int nCommand, intptr_t dwParam1 = 0);
     void Ask(int nType, const TwUiWindow& from);
 
     // Controls by their class; those that the layout lacks are ignored.
@@ -61,6 +66,9 @@ protected:
 
     const int m_nScreenID;
     TwUiHandle m_hWindow = 0;
+
+private:
+    bool m_bHasAsked = false, m_bHasLedOn = false;
 };
 
 /// Shows a picture for a time, in updates, and then goes on.

@@ -246,6 +246,42 @@ TEST_F(Menus, AQuestionAskedTwiceIsAnsweredTwice)
         {VK_RETURN, 1, SCREEN_LIBRARY}});
 }
 
+TEST_F(Menus, APageLeadsOnOnceBetweenTwoFrames)
+{
+    Step(2);
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CLOSE_ALL);
+    Step(5);
+    const struct
+    {
+        int nRow;   // of the pause menu
+        int keys[2];
+        int nScreen;
+    } cases[] = {
+        {3, {VK_RETURN, VK_BACK}, SCREEN_OPTION},
+        {3, {VK_BACK, VK_RETURN}, NONE},
+        {4, {VK_RETURN, VK_BACK}, SCREEN_MESSAGE_BOX},
+        {4, {VK_BACK, VK_RETURN}, NONE},
+    };
+    for (const auto& [nRow, keys, nScreen] : cases) {
+        Press('R');
+        Press('S', nRow);
+        for (const int nKey : keys) {
+            SetKeyDown(nKey, true);
+            UpdateGame();
+            SetKeyDown(nKey, false);
+            UpdateGame();
+        }
+        Step(3);
+        EXPECT_EQ(GetScreen(), nScreen) << nRow;
+        EXPECT_EQ(IsPaused(), nScreen != NONE) << "the battle waits as long as a page lies over it";
+        if (nScreen == SCREEN_OPTION)
+            Go({{VK_BACK, 1, SCREEN_PAUSE}, {VK_BACK, 1, NONE}});
+        else if (nScreen == SCREEN_MESSAGE_BOX)
+            Go({{'D', 1, SCREEN_MESSAGE_BOX}, {VK_RETURN, 1, SCREEN_PAUSE}, {VK_BACK, 1, NONE}});
+    }
+}
+
 TEST_F(Menus, ALanguageWithoutTextsSaysSo)
 {
     Step(2);
