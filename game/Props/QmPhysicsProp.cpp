@@ -2,6 +2,7 @@
 
 #include "QmGameObject.h"
 #include "QmPhysicsLoader.h"
+#include "QmTroopObject.h"
 #include "QmUtility.h"
 #include "QmVector.h"
 #include "QmWorld.h"
@@ -158,6 +159,7 @@ void CQmBreakableProp::Shatter()
     m_nLooseUpdates = LOOSE_UPDATES;
     ReleaseActor();
     CQmWorld::GetInstance()->StampPropAttribute(*this, false);
+    DropCrew();
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());
     auto* pPieces = ToKind<CTwClothObject>(Kernel().GetObject(m_nObjectIndex));
@@ -165,6 +167,16 @@ void CQmBreakableProp::Shatter()
         return;
     pPieces->SetUserDataAll(this);
     pPieces->SetGroupAll("BreakableProp");
+}
+
+void CQmBreakableProp::DropCrew()
+{
+    const CQmTroopObject* pCrew = ToTroop(m_hCrew);
+    for (int i = 0; pCrew && i < pCrew->GetUnitCount(); ++i)
+        if (CQmGameObject* pUnit = ToUnit(pCrew->GetUnit(i))) {
+            pUnit->m_bGravity = true;
+            pUnit->LoseGround();
+        }
 }
 
 void CQmBreakableProp::Break()

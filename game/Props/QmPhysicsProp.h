@@ -38,6 +38,7 @@ public:
 private:
     void Shatter();
     void Collide(CTwPhysicsActorBase& other);
+    void DropCrew();
     void SettlePieces();
 
     const int m_nPiecesSkin;

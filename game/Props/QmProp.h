@@ -1,5 +1,6 @@
 #pragma once
 
+#include "SmartPtr.h"
 #include "TWMapTypes.h"
 #include "TWSkinList.h"
 #include "d3dx9math.h"
@@ -65,6 +66,7 @@ public:
     int m_nObjectIndex;   // -1: it cannot be shown
     float m_fRadius = 0;
     std::unique_ptr<PROP_NAMED_DATA> m_pNamedData;   // null: the map doesn't name it
+    CSmartPtr m_hCrew;                               // the troop that stands on it
 
 protected:
     CTwCross m_Frame;

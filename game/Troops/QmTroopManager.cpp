@@ -374,7 +374,7 @@ void CQmTroopManager::CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp)
         return;
     TwAssert(pProp->GetBookingCount() > 0, "nBookingCnt > 0");
     auto* pTroop = new CQmPropTroopObject;
-    Register(pTroop);
+    pProp->m_hCrew = Register(pTroop);
     for (int i = 0; i < pProp->GetBookingCount(); ++i) {
         const D3DXVECTOR3 booking(pProp->GetBooking(i));
         D3DXVECTOR3 place;

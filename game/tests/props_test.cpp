@@ -9,6 +9,7 @@
 #include "QmTroopAIObject.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
+#include "TWSkinList.h"
 #include "battlefield.h"
 #include "twclothobject.h"
 #include "twkernel.h"
@@ -276,6 +277,34 @@ TEST_F(Props, WhoIsThrownOffATowerComesDown)
     Run(200);
     EXPECT_GT(slinger.m_nHP, 0);
     EXPECT_EQ(slinger.m_Cross.m_Position.y, 0);
+}
+
+/// With props of one's own: a tower that breaks.
+TEST_F(Props, ACrewFallsWithItsTower)
+{
+    const std::string file = Linux("data/prop/SkinList.dat");
+    TWSkinList types;
+    ASSERT_TRUE(types.ReadBinary(ToDrivePath(file).c_str()));
+    for (TWSkinListLine& type : types.m_vecLine)
+        if (type.nBufferIndex == WATCHTOWER) {
+            type.nBroken = 1;
+            type.nLinkID = CRATE + 1;   // its pieces
+        }
+    std::filesystem::remove(file);
+    ASSERT_TRUE(types.WriteBinary(ToDrivePath(file).c_str()));
+    AddProp(WATCHTOWER, "Broken", 8000, 8000).nParam[0] = SLINGER;
+    AddProp(WATCHTOWER, "Whole", 8400, 8000).nParam[0] = SLINGER;
+    Start();
+    const auto countAbove = [](float x) {
+        std::vector<CSmartPtr> crew;
+        World().GetUnitsInRange({x, 0, 8000}, 200, crew);
+        return std::count_if(crew.begin(), crew.end(), [](const CSmartPtr& h) { return ToUnit(h)->m_Cross.m_Position.y > 300; });
+    };
+    ASSERT_EQ(countAbove(8000), 4);
+    World().FindProp("Broken")->AddForce({0, 0, 5});
+    Run(100);
+    EXPECT_EQ(countAbove(8000), 0);
+    EXPECT_EQ(countAbove(8400), 4);
 }
 
 TEST_F(Props, TrapWithoutANameOrNumberSprings)
