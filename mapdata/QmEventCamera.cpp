@@ -201,10 +201,12 @@ D3DXVECTOR3 CQmEventCamera::GetView(const EventCamStatus& status) const
 
 void CQmEventCamera::Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top)
 {
-    constexpr float fUpright = 0.001f;
+    constexpr float fUpright = 0.001f, fAhead = 1000;   // far from the map's corner, places are rounded too much for a nearer aim
     const D3DXVECTOR3 up(0, 1, 0);
+    D3DXVECTOR3 front;
+    D3DXVec3Normalize(&front, &view);
     m_Frame.SetPosition(eye.x, eye.y, eye.z);
-    m_Frame.LookAt(eye + view, std::hypot(view.x, view.z) > std::abs(view.y) * fUpright ? &up : &top);
+    m_Frame.LookAt(eye + front * fAhead, std::hypot(view.x, view.z) > std::abs(view.y) * fUpright ? &up : &top);
 }
 
 void CQmEventCamera::SetSway(float fSway)
@@ -239,8 +241,13 @@ void CQmEventCamera::Step()
     if (m_nCurStatus < nLast) {
         const EventCamStatus& next = sequence[m_nCurStatus + 1];
         const float fShare = GetShare(status.nEasing, m_nCount, status.nDuration);
+        D3DXVECTOR3 nextView = GetView(next);
+        if ((status.nAttach == 0) != (next.nAttach == 0)) {   // to a hero it is far, and he would have all the weight at once
+            D3DXVec3Normalize(&view, &view);
+            D3DXVec3Normalize(&nextView, &nextView);
+        }
         eye += (next.vEye - eye) * fShare;
-        view += (GetView(next) - view) * fShare;
+        view += (nextView - view) * fShare;
         top += (next.vTop - top) * fShare;
         if (D3DXVec3Length(&top) < 0.01f)   // halfway between opposite ones
             top = next.vTop;

@@ -58,7 +58,7 @@ void ChangeAttach(EventCamStatus& status, int nAttach)
     if (status.nAttach == 0) {
         status.vStoredView = status.vView;
         status.vView = {0, 0, 0};
-    } else if (nAttach == 0) {
+    } else if (nAttach == 0 && D3DXVec3Length(&status.vStoredView) > 0) {   // the file doesn't keep it
         status.vView = status.vStoredView;
     }
     status.nAttach = nAttach;

@@ -177,19 +177,57 @@ TEST(EventCamera, SeesWhatLiesStraightBelow)
     }
 }
 
+namespace {
+
+struct Hero : CQmEventCamera::Target
+{
+    explicit Hero(float x) : x(x) {}
+    bool GetPosition(int nAttach, D3DXVECTOR3* pPosition) override
+    {
+        *pPosition = {x, 0, 0};
+        return nAttach == 1;
+    }
+    void SetFieldOfView(float fNew) override { fFOV = fNew; }
+
+    float x, fFOV = 0;
+};
+
+}
+
+TEST(EventCamera, TurnsEvenlyToItsHeroAndAway)
+{
+    constexpr int nUpdates = 90;
+    Hero hero(5000);
+    for (const int nAttached : {0, 1}) {
+        EventCamStatus stations[] = {Station(0, nUpdates, 0), Station(0, nUpdates, 0)};
+        stations[nAttached].nAttach = 1;
+        stations[nAttached].vView = {0, 0, 0};
+        CQmEventCamera camera(&hero);
+        camera.SetSequence(0, {stations[0], stations[1]});
+        camera.Play(0);
+        for (int i = 0; i < nUpdates; ++i) {
+            const D3DXVECTOR4 before = camera.GetOutput().m_ZVector;
+            camera.Process();
+            EXPECT_GT(D3DXVec4Dot(&before, &camera.GetOutput().m_ZVector), std::cos(0.03f)) << nAttached << ", " << i;
+        }
+        EXPECT_NEAR(camera.GetOutput().m_ZVector.x, nAttached, 0.001f);
+    }
+}
+
+TEST(EventCamera, LooksWhereItShouldFarFromTheMapsCorner)
+{
+    EventCamStatus station = Station(300000, 10, 0);
+    station.vEye.z = 300000;
+    station.vView = {std::sin(0.3f), 0, std::cos(0.3f)};
+    CQmEventCamera camera;
+    camera.SetSequence(0, {station});
+    camera.Play(0);
+    EXPECT_NEAR(camera.GetOutput().m_ZVector.x, station.vView.x, 0.0001f);
+}
+
 TEST(EventCamera, LooksAtItsHero)
 {
-    struct Hero : CQmEventCamera::Target
-    {
-        bool GetPosition(int nAttach, D3DXVECTOR3* pPosition) override
-        {
-            *pPosition = {100, 0, 0};
-            return nAttach == 1;
-        }
-        void SetFieldOfView(float fNew) override { fFOV = fNew; }
-
-        float fFOV = 0;
-    } hero;
+    Hero hero(100);
     CQmEventCamera camera(&hero);
     EventCamStatus status = Station(0, 10, 0);
     status.vView = {0, 0, 0};
