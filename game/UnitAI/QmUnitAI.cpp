@@ -43,7 +43,7 @@ vector2 GetStandingPlace(const CQmGameObject& unit)
 {
     const vector2 place = GetFormationPoint(unit);
     const CQmTroopObject* pTroop = ToTroop(unit.GetTroopHandle());
-    if (!pTroop || unit.m_nUnitKind == UNIT_FLYING || IsWalkable(World().GetAttribute(place.x, place.y)))
+    if (!pTroop || pTroop->IsCrew() || unit.m_nUnitKind == UNIT_FLYING || IsWalkable(World().GetAttribute(place.x, place.y)))
         return place;
     return World().GetLastOpenPlace(pTroop->GetPositionXZ(), place);
 }

@@ -298,7 +298,7 @@ void CQmGameObject::FollowTroop()
         return;
     const CQmGameObject* pRider = m_nUnitKind == UNIT_HORSE ? ToUnit(m_Rider) : this;
     const CQmTroopObject* pTroop = pRider ? ToTroop(pRider->m_Troop) : nullptr;
-    if (!pTroop)
+    if (!pTroop || pTroop->IsCrew())   // who came off his tower stays where he is: his troop has no place on the map
         return;
 
     const bool bOwnTroop = pRider->m_Troop == m_Troop;   // else it has its place in the herd where the rider found it

@@ -307,6 +307,19 @@ TEST_F(Props, ACrewFallsWithItsTower)
     EXPECT_EQ(countAbove(8400), 4);
 }
 
+/// They used to be taken off it, to where the way from the corner of the map to them meets the first rock.
+TEST_F(Props, ACrewStaysOnItsTower)
+{
+    StartGreyford();
+    const CQmTroopObject& crew = *ToTroop(World().FindProp("Watchtower")->m_hCrew);
+    std::vector<D3DXVECTOR3> places;
+    for (const CSmartPtr& hUnit : crew.m_UnitList)
+        places.push_back(ToUnit(hUnit)->m_Cross.GetPosition());
+    Run(600);
+    for (int i = 0; i < crew.GetUnitCount(); ++i)
+        EXPECT_EQ(ToUnit(crew.GetUnit(i))->m_Cross.GetPosition(), places[i]) << i;
+}
+
 TEST_F(Props, TrapWithoutANameOrNumberSprings)
 {
     AddProp(SPIKE_TRAP, "", 5000, 5000).nID = -1;   // as the map tool places it
