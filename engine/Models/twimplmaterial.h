@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 #include "twmaterial.h"
-#include "twsidebyside.h"
+#include "twpooled.h"
 
 class C3DDevice;
 class CTwObject;
@@ -36,7 +36,7 @@ public:
 };
 
 /// How one object shows one sub-mesh: whether at all, and with which effect, textures, editable values and blending.
-class CTwImplMaterial : public TwSideBySide
+class CTwImplMaterial : public CTwPooled
 {
 public:
     struct LOD

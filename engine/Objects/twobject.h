@@ -5,7 +5,7 @@
 #include "d3dx9math.h"
 #include "twbox.h"
 #include "twobjectmessages.h"
-#include "twsidebyside.h"
+#include "twpooled.h"
 
 class C3DDevice;
 class CTwImplMaterial;
@@ -18,7 +18,7 @@ using TwObjectRenderCallback = void (*)(void* pData, C3DDevice* pDevice, const D
 
 /// Anything in the scene: placed by a matrix, drawn from a mesh with one material record per sub-mesh, and able to carry other
 /// objects. Plain objects show static models.
-class CTwObject : public TwSideBySide
+class CTwObject : public CTwPooled
 {
 public:
     enum

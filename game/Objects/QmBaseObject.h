@@ -1,6 +1,6 @@
 #pragma once
 
-#include "QmPooled.h"
+#include "twpooled.h"
 #include "SmartPtr.h"
 #include "twcross.h"
 
@@ -11,7 +11,7 @@
 extern int g_nLogicBuffer, g_nRenderBuffer;
 
 /// Whatever the game moves and draws on its own: units, items, missiles, cameras.
-class CQmBaseObject : public CQmPooled
+class CQmBaseObject : public CTwPooled
 {
 public:
     explicit CQmBaseObject(const CTwCross* pFrame = nullptr);

@@ -2,7 +2,7 @@
 
 #include "QmAISearch.h"
 #include "QmUnitAIScript.h"
-#include "QmPooled.h"
+#include "twpooled.h"
 #include "SmartPtr.h"
 
 #include <memory>
@@ -145,7 +145,7 @@ private:
 };
 
 /// Drives a unit by a script. Near the camera it thinks four times a second, far from it less.
-class CQmUnitAI : public CQmAIRunner, public CQmPooled
+class CQmUnitAI : public CQmAIRunner, public CTwPooled
 {
 public:
     CQmUnitAI();

@@ -1,13 +1,14 @@
-#include "QmPooled.h"
+#include "twpooled.h"
 
 #ifndef __SANITIZE_ADDRESS__
 
+#include <algorithm>
 #include <map>
 #include <new>
 
 namespace {
 
-constexpr size_t CACHE_LINE = CQmPooled::CACHE_LINE, BLOCKS_OF_CHUNK = 64;
+constexpr size_t CACHE_LINE = CTwPooled::CACHE_LINE, CHUNK = 0x10000;
 
 struct FreeBlock
 {
@@ -18,20 +19,21 @@ struct FreeBlock
 /// would compete for a few places of the cache.
 FreeBlock*& GetFreeBlocks(size_t nSize, size_t* pBlockSize)
 {
-    static std::map<size_t, FreeBlock*> lists;
+    static auto& lists = *new std::map<size_t, FreeBlock*>;   // outlives static objects
     *pBlockSize = ((nSize + CACHE_LINE - 1) / CACHE_LINE | 1) * CACHE_LINE;
     return lists[*pBlockSize];
 }
 
 }
 
-void* CQmPooled::operator new(size_t nSize)
+void* CTwPooled::operator new(size_t nSize)
 {
     size_t nBlockSize;
     FreeBlock*& pFirst = GetFreeBlocks(nSize, &nBlockSize);
     if (!pFirst) {
-        auto* pChunk = static_cast<char*>(::operator new(nBlockSize* BLOCKS_OF_CHUNK, std::align_val_t(CACHE_LINE)));
-        for (size_t i = BLOCKS_OF_CHUNK; i-- > 0;)
+        const size_t nBlocks = std::max<size_t>(CHUNK / nBlockSize, 1);
+        auto* pChunk = static_cast<char*>(::operator new(nBlockSize* nBlocks, std::align_val_t(CACHE_LINE)));
+        for (size_t i = nBlocks; i-- > 0;)
             pFirst = new (pChunk + i * nBlockSize) FreeBlock{pFirst};
     }
     FreeBlock* pBlock = pFirst;
@@ -39,7 +41,7 @@ void* CQmPooled::operator new(size_t nSize)
     return pBlock;
 }
 
-void CQmPooled::operator delete(void* pObject, size_t nSize)
+void CTwPooled::operator delete(void* pObject, size_t nSize)
 {
     size_t nBlockSize;
     FreeBlock*& pFirst = GetFreeBlocks(nSize, &nBlockSize);
