@@ -6,7 +6,7 @@
 static std::vector<float> GetLines(float f0, float f1, int nCells)
 {
     constexpr int nMost = 400;
-    const auto cell = [=](float f) { return int(std::clamp(f / MAP_CELL_SIZE, 0.0f, float(nCells))); };
+    const auto cell = [=](float f) { return f > 0 ? int(std::min(f / MAP_CELL_SIZE, float(nCells))) : 0; };   // also for no number at all
     const int nStep = (cell(f1) - cell(f0)) / nMost + 1;
     std::vector<float> lines = {f0};
     for (int n = cell(f0) + 1; n <= cell(f1); n += nStep)

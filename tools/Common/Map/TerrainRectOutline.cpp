@@ -13,7 +13,7 @@ void CTwTerrainRectOutline::SetWorld(float x0, float z0, float x1, float z1, con
     m_fX0 = x0, m_fZ0 = z0, m_fX1 = x1, m_fZ1 = z1;
     m_Lines.clear();
     const auto fCells = float(std::max(map.nCellsX, map.nCellsZ));
-    const auto cell = [=](float f) { return int(std::clamp(f / MAP_CELL_SIZE, 0.0f, fCells)); };
+    const auto cell = [=](float f) { return f > 0 ? int(std::min(f / MAP_CELL_SIZE, fCells)) : 0; };   // also for no number at all
     if (cell(x0) == cell(x1) && cell(z0) == cell(z1))
         return;
     const auto add = [&](float x, float z) { m_Lines.push_back({x, TerrainHeightAt(x, z, map) + fAbove, z, nGreen}); };

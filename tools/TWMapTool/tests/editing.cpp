@@ -523,6 +523,18 @@ TEST_F(MapTool, DrawsAreasAndTroops)
     });
 }
 
+TEST(AreasOfDamagedMaps, AreShownWithoutEnd)
+{
+    const TWHeightMap land{40, 40, std::vector<short>(41 * 41)};
+    for (const float f : {NAN, INFINITY, -INFINITY, 1e30f}) {
+        CTwGroundGrid grid;
+        grid.Build(f, 1000, 3000, 2000, land, 0);
+        grid.Build(1000, 1000, 3000, f, land, 0);
+        EXPECT_LT(grid.GetVertices().size(), 2000u) << f;
+        CTwTerrainRectOutline().SetWorld(f, 1000, 3000, f, land);
+    }
+}
+
 TEST_F(MapTool, NothingGoesWhileItIsDragged)
 {
     Start();
