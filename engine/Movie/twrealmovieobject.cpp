@@ -461,7 +461,7 @@ int CRMObject::UpdateFaces(int nFrame)
             pObject->PushCurrentAni(pUnder->nAnimation, fPose, nBone);
         }
         pObject->PushBlendAni(pOver->nAnimation, fPose, pOver->GetWeight(nFrame), nBone);
-        pLast = pFace.get();
+        pLast = pOver;
         ++nApplied;
     }
     return nApplied;

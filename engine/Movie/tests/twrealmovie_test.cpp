@@ -470,6 +470,31 @@ TEST_F(RealMovie, TracksApplyInTheirTime)
     EXPECT_EQ(getRoot(300), end) << "the last act stays, wherever the movie was before";
 }
 
+TEST_F(RealMovie, TheLatestFaceShowsWhateverItsName)
+{
+    FillMovie();
+    Movie().AllocateData();
+    CRMObject& warden = *Movie().FindObject("Warden");
+    const auto getMouth = [&](std::initializer_list<int> starts) {   // of the faces by name; the latest has a mouth of its own
+        warden.Faces.Clear();
+        for (const int nStart : starts) {
+            CRMFace& face = *warden.InsertFace(("Face" + std::to_string(warden.Faces.GetCount())).c_str());
+            face.nAnimation = nStart == 30 ? 0 : 1;
+            face.SetStartFrame(nStart);
+            face.nDurationFrames = 80;
+            face.SetBlendFrames(1);
+        }
+        warden.ApplyCurrentAct();
+        warden.UpdateFaces(40);
+        return *reinterpret_cast<const D3DXMATRIX*>(scene.Kernel().SendObjectMessage(
+            warden.GetHandle(), ANIMSG_GET_BONE_MATRIX_BY_NAME, reinterpret_cast<intptr_t>("B_M_Root")));
+    };
+    const D3DXMATRIX inOrder = getMouth({10, 20, 30});
+    EXPECT_NE(getMouth({10, 20}), inOrder);
+    EXPECT_EQ(getMouth({30, 10, 20}), inOrder);
+    EXPECT_EQ(getMouth({20, 30, 10}), inOrder);
+}
+
 TEST_F(RealMovie, SubMeshesGetTheirBlendingBack)
 {
     FillMovie();
