@@ -197,7 +197,9 @@ void CTWMapEditView::OnLButtonDown(UINT nFlags, POINT point)
     m_bStroke = !(nFlags & MK_RBUTTON) && Handler().Paints();
     if (!Handler().OnLButtonDown(nFlags, point))
         Handler().OnLButtonTrack(point);
-    else if (m_bStroke && ::GetKeyState(VK_LBUTTON) < 0)
+    else if (::GetKeyState(VK_LBUTTON) >= 0)
+        EndStroke();   // the button came up over a message
+    else if (m_bStroke)
         SetCapture();   // the stroke ends here, wherever the button comes up
 }
 

@@ -85,6 +85,18 @@ TEST_F(MapTool, StrokesMayBeginBesideTheLand)
     EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Cells.GetCell(100, 200); }), CELL_BLOCKED);
 }
 
+TEST_F(MapTool, AStrokeEndsWhenTheButtonCameUpOverAMessage)
+{
+    Start();
+    m_pProgram->Command(ID_MODE_HEIGHT);
+    const HWND hView = View();
+    const POINT at = At(20000, 20000);
+    m_pProgram->Run([=] { ::SendMessage(hView, WM_LBUTTONDOWN, MK_LBUTTON, MAKELONG(at.x, at.y)); });   // it is up by now
+    EXPECT_GT(HeightAt(20000, 20000), 0);
+    m_pProgram->Key('Z', MK_CONTROL);
+    EXPECT_EQ(HeightAt(20000, 20000), 0);
+}
+
 TEST_F(MapTool, PaintsLayersColoursAndCells)
 {
     Start();
