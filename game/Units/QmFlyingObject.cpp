@@ -219,8 +219,8 @@ void CQmFlyingObject::PostProcess()
         m_fClimbSpeed = std::min(m_fClimbSpeed - 0.4f, 35.0f);
     }
     m_fHeight += m_fClimbSpeed + fClimb;
-    if (m_fTargetHeight == 0)
-        m_fHeight = std::max(m_fHeight, fGround);
+    constexpr float fLowest = 150;   // over slopes that rise faster than it climbs
+    m_fHeight = std::max(m_fHeight, m_fTargetHeight == 0 ? fGround : fGround + fLowest);
     m_Cross.m_Position.y = m_fHeight;
     m_vAnchorPos.y = m_fHeight;
 }

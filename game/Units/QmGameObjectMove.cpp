@@ -139,6 +139,8 @@ void CQmGameObject::SitOn(const CQmGameObject& horse)
     const auto* pSaddle = reinterpret_cast<const D3DXMATRIX*>(
         Kernel().SendObjectMessage(horse.m_nObjectIndex, ANIMSG_GET_BONE_REST_MATRIX_BY_NAME, intptr_t(SADDLE_BONE)));
     m_Cross = pSaddle ? *pSaddle * horse.m_matBase * horse.m_Cross.GetMatrix() : horse.m_Cross.GetMatrix();
+    const vector2 place = World().GetPlaceOnMap(m_Cross.m_Position.x, m_Cross.m_Position.z, 0, 0);   // the horse may stand at its edge
+    m_Cross.SetPosition(place.x, m_Cross.m_Position.y, place.y);
     m_Cross.m_YVector = {0, 1, 0, 0};
     m_Cross.OrthonormalizeUp();
     m_vAnchorPos = GetPosition();

@@ -280,6 +280,20 @@ TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
     EXPECT_GT(Hero().m_Cross.m_Position.z, z + 100);   // he has his pad back
 }
 
+TEST_F(Units, ARiderAtTheEdgeOfTheMapStaysOnIt)
+{
+    AddTroop("Herd", -1, FRIENDS, 5100, 5000).nHorse[0] = HORSE;
+    Start();
+    Press('K', 1);
+    ASSERT_TRUE(Hero().IsMounted());
+    CQmGameObject& horse = *ToUnit(Hero().m_Horse);
+    horse.TurnTo(9000, 5000);
+    horse.PlaceOnWorld(1, 5000);
+    Run(2);
+    EXPECT_GE(Hero().m_Cross.m_Position.x, 0);
+    EXPECT_STREQ(TwGetAssertText(), "");   // a report stops the picture for five seconds
+}
+
 TEST_F(Units, ARiddenHorseForgetsItsPlaceInTheHerd)
 {
     TWMapTroop& record = AddTroop("Herd", -1, FRIENDS, 9000, 9000);
@@ -680,6 +694,23 @@ TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
     kite.ApplyDamage(-1);
     Run(2);
     EXPECT_EQ(kite.m_nRagdollState, 1);
+}
+
+/// They used to fly through hills.
+TEST_F(Units, KitesClimbOverSteepSlopes)
+{
+    auto& map = m_Map.m_Height;
+    for (size_t i = 0; i < map.vecHeight.size(); ++i)
+        map.vecHeight[i] = short(std::clamp(int(i / (map.nCellsX + 1)) - 40, 0, 20) * 250);   // 5000 up within 4000
+    Start();
+    CQmFlyingObject& kite = Make<CQmFlyingObject>(KITE, ENEMIES, 12000, 4000);
+    kite.MoveTo(12000, 20000, 40, ANI_RUN, 0);
+    for (int i = 0; i < 400; ++i) {
+        Run(1);
+        const D3DXVECTOR3 place = kite.m_Cross.GetPosition();
+        ASSERT_GT(place.y, Kernel().GetWorldHeight(place.x, place.z)) << i;
+    }
+    EXPECT_GT(kite.m_Cross.m_Position.z, 13000);
 }
 
 TEST_F(Units, WhatKitesDropLiesOnTheGround)
