@@ -309,7 +309,7 @@ void CQmEventCamera::ProcessSway()
         return;
     for (int nAxis = 0; nAxis < 2; ++nAxis) {
         float &fSpeed = m_fSwaySpeed[nAxis], &fOffset = m_fOffset[nAxis];
-        const float fTarget = (RandomFloat(0, 1) - 0.5f) * m_fSway * 10;
+        const float fTarget = (SeenRandomFloat(0, 1) - 0.5f) * m_fSway * 10;
         fSpeed = (fTarget - fSpeed - fOffset * 1.5f) * 0.007f + fSpeed * 0.7f;
         fOffset += fSpeed;
     }

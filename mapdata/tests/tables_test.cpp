@@ -1,4 +1,5 @@
 #include "QmEventCamera.h"
+#include "QmUtility.h"
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "maphelpers.h"
@@ -237,6 +238,17 @@ TEST(EventCamera, LooksAtItsHero)
     camera.Process();
     EXPECT_NEAR(camera.GetOutput().m_ZVector.x, 1, 0.001f);
     EXPECT_EQ(hero.fFOV, status.fFOV);
+}
+
+/// Or a recorded battle would end otherwise after its flights were edited.
+TEST(EventCamera, SwaysWithoutTheBattlesRandomNumbers)
+{
+    const DWORD nSeed = GetRandomSeed();
+    CQmEventCamera camera;
+    camera.SetSway(3);
+    camera.Process();
+    EXPECT_NE(camera.GetOutput().m_Position.x, 0);
+    EXPECT_EQ(GetRandomSeed(), nSeed);
 }
 
 TEST(EventCamera, QuakeEndsWhereItBegan)
