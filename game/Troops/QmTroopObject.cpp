@@ -7,6 +7,7 @@
 #include "QmInterfaceManager.h"
 #include "QmGateProp.h"
 #include "QmWorld.h"
+#include "TWGroundCell.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 
@@ -454,6 +455,18 @@ vector2 CQmTroopObject::FindPlaceInColumn(const vector2& offset, const std::vect
             return place;
     }
     return offset;
+}
+
+vector2 CQmTroopObject::GetStandingPlace(const CQmGameObject& man, const CQmGameObject& owner) const
+{
+    const vector2 middle = GetPositionXZ(), place = middle + owner.m_vTroopOffset;
+    if (IsCrew() || man.m_nUnitKind == UNIT_FLYING)
+        return place;
+    const D3DXVECTOR3 here = man.m_Cross.GetPosition();
+    const bool bInColumn = owner.m_vTroopOffset.x != owner.m_vTroopOffsetBase.x || owner.m_vTroopOffset.y != owner.m_vTroopOffsetBase.y;
+    const bool bCanStand = IsWalkable(World().GetAttribute(place.x, place.y)) &&
+                           (bInColumn || World().HasShortWay(middle, place) || World().HasShortWay({here.x, here.z}, place));
+    return bCanStand ? place : World().GetLastOpenPlace(middle, place);
 }
 
 bool CQmTroopObject::IsAreaFree(float x, float z, int nCells) const

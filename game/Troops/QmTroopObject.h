@@ -63,10 +63,14 @@ public:
     CSmartPtr GetUnit(int n) const { return m_UnitList[n]; }
     vector2 GetPositionXZ() const { return {m_Pos.x, m_Pos.z}; }
     float GetDistance(const vector2& point) const;
-    bool IsCrew() const { return m_nSide < 0; }   // of a prop: other troops don't see it
+    bool IsCrew() const { return m_nSide < 0; }                         // of a prop: other troops don't see it
     bool IsHerd() const { return !m_bHasMen && !m_UnitList.empty(); }   // of horses, which nobody can fight
     /// Whether a prop on which units walk covers the place, and the height of its surface.
     bool IsInAnyArea(float x, float z, float* pHeight) const;
+
+    /// The place of the owner, who is the man himself or his horse's rider. If it lies beyond a rock or wall that parts it from him
+    /// and from the troop: before that.
+    vector2 GetStandingPlace(const CQmGameObject& man, const CQmGameObject& owner) const;
 
     void SetEnable(bool bEnable);   // with its followers
     void SetLeader(const CSmartPtr& hUnit) { m_hLeader = hUnit; }

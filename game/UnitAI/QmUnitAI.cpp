@@ -11,7 +11,6 @@
 #include "QmUnitAIFunctionTable.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
-#include "TWGroundCell.h"
 
 #include <algorithm>
 #include <cfloat>
@@ -41,11 +40,8 @@ vector2 GetFormationPoint(const CQmGameObject& unit)
 
 vector2 GetStandingPlace(const CQmGameObject& unit)
 {
-    const vector2 place = GetFormationPoint(unit);
     const CQmTroopObject* pTroop = ToTroop(unit.GetTroopHandle());
-    if (!pTroop || pTroop->IsCrew() || unit.m_nUnitKind == UNIT_FLYING || IsWalkable(World().GetAttribute(place.x, place.y)))
-        return place;
-    return World().GetLastOpenPlace(pTroop->GetPositionXZ(), place);
+    return pTroop ? pTroop->GetStandingPlace(unit, unit) : GetFormationPoint(unit);
 }
 
 vector2 GetWayToPlace(const CQmGameObject& unit)

@@ -304,10 +304,7 @@ void CQmGameObject::FollowTroop()
         return;
 
     const bool bOwnTroop = pRider->m_Troop == m_Troop;   // else it has its place in the herd where the rider found it
-    vector2 place = GetTroopPlace(pTroop) + (bOwnTroop ? m_vTroopOffset : pRider->m_vTroopOffset);
-    if (!IsWalkable(World().GetAttribute(place.x, place.y)))
-        place = World().GetLastOpenPlace(GetTroopPlace(pTroop), place);   // where the others of its troop stand, too
-    const vector2 here(m_Cross.m_Position.x, m_Cross.m_Position.z);
+    const vector2 here(m_Cross.m_Position.x, m_Cross.m_Position.z), place = pTroop->GetStandingPlace(*this, bOwnTroop ? *this : *pRider);
     const vector2 away = place - here, moved = here - m_vFollowCheckPos;
     const float fDistance = std::sqrt(DotProduct(away, away));
     const int nState = pTroop->m_State.nState;

@@ -597,6 +597,33 @@ TEST_F(Troops, StandStillAtTheEdgeOfTheMapAndAtARock)
     }
 }
 
+/// The same before a palisade whose gate is closed, with room for them beyond it.
+TEST_F(Troops, StandTogetherBeforeAWall)
+{
+    constexpr int nRow = 130;
+    std::fill_n(&m_Map.m_vecAttrCell[size_t(nRow) * m_Map.m_nAttrWidth], m_Map.m_nAttrWidth, BYTE(GROUND_BLOCKED));
+    TWMapTroop& record = AddTroop("Company", SPEARMAN, FRIENDS, 12000, 10000);
+    record.nColumns = record.nRows = 6;
+    record.nSpacing = 3;
+    Start();
+    const CQmTroopObject& company = Troop("Company");
+    Troop("Company").MoveToPoint(12000, 12700);
+    CQmCameraObject::GetCamera(0)->SetTarget(company.GetUnit(0));
+    Run(60 * 20);
+    const auto getPlace = [](const CSmartPtr& hMan) {
+        const D3DXVECTOR3 place = ToUnit(hMan)->m_Cross.GetPosition();
+        return vector2(place.x, place.z);
+    };
+    std::vector<vector2> places;
+    std::transform(company.m_UnitList.begin(), company.m_UnitList.end(), std::back_inserter(places), getPlace);
+    Run(60 * 20);
+    for (size_t i = 0; i < places.size(); ++i) {
+        const vector2 place = getPlace(company.GetUnit(int(i))), moved = place - places[i];
+        EXPECT_LT(std::hypot(moved.x, moved.y), 200) << i;
+        EXPECT_LT(company.GetDistance(place), 1300) << i;
+    }
+}
+
 /// They used to run on the spot towards the gap between the two.
 TEST_F(Troops, GoRoundRocksThatTouchAtACorner)
 {
