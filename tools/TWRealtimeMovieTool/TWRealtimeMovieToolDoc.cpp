@@ -176,7 +176,9 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
 
     const CString strPages = WithExtension(szPath, "twpd");
     if (CTwFileStream pages(strPages.c_str()); _access(strPages.c_str(), 0) == 0) {
-        const bool bRead = pages.IsValid() && m_Pages.Load(pages, CTWRTMEngineBridge::FindRecord);
+        constexpr int nOldColumns = 60;
+        const int nColumns = bConvert ? nOldColumns : CTimelinePage::COLUMNS;
+        const bool bRead = pages.IsValid() && m_Pages.Load(pages, CTWRTMEngineBridge::FindRecord, nColumns);
         NoteFile(strPages.c_str(), bRead);
         if (!bRead)
             ShowFileError(strPages,

@@ -103,7 +103,7 @@ void CTimelinePageData::Save(CTwDataStream& stream, const GetName& getName) cons
     }
 }
 
-bool CTimelinePageData::Load(CTwDataStream& stream, const FindTarget& findTarget)
+bool CTimelinePageData::Load(CTwDataStream& stream, const FindTarget& findTarget, int nColumns)
 {
     CTimelinePageData data;
     int nPages, nPage, nSignals, nRecordSize;
@@ -124,7 +124,7 @@ bool CTimelinePageData::Load(CTwDataStream& stream, const FindTarget& findTarget
             std::string name(size_t(nLength), '\0');
             if (nLength > 0)
                 stream.Read(name.data(), DWORD(nLength), RAW);
-            page.Insert(std::min(nColumn, CTimelinePage::COLUMNS - 1), nRow, {nKind, name.empty() ? nullptr : findTarget(nKind, name)});
+            page.Insert(std::min(nColumn, nColumns - 1), nRow, {nKind, name.empty() ? nullptr : findTarget(nKind, name)});
         }
     }
     *this = std::move(data);

@@ -43,7 +43,8 @@ public:
     void Clear() { m_Pages.clear(); }
 
     void Save(CTwDataStream& stream, const GetName& getName) const;
-    bool Load(CTwDataStream& stream, const FindTarget& findTarget);   // false: damaged, and nothing changes
+    /// Pages of an old movie have more columns until they are rescaled. false: damaged, and nothing changes.
+    bool Load(CTwDataStream& stream, const FindTarget& findTarget, int nColumns = CTimelinePage::COLUMNS);
     /// After a change of the frame rate; calls onLoss with the number of each page, from 1, that lost signals.
     void RescaleAll(int nNumerator, int nDenominator, const std::function<void(int nPage)>& onLoss);
 

@@ -103,6 +103,12 @@ TEST(Timeline, TellsWhatAnotherFrameRateLoses)
     EXPECT_EQ(lost, std::vector{2});
     data.RemoveTarget(&g_Records[0]);
     EXPECT_EQ(Describe(data), "4:0/0 51 4:0/1 51 4:1/0 51 4:2/0 51 4:2/1 51 ");
+
+    BYTE file[] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 20, 0, 0, 0, 0, 0, 0, 0, 50, 0, 0, 0, 2, 0, 0, 0, 4, 0, 0, 0, 0, 0, 0, 0};
+    CTwMemoryStream old(file, sizeof file);   // with a signal at frame 50 of 60
+    EXPECT_TRUE(data.Load(old, Find, 60));
+    data.RescaleAll(2, 3, [](int nPage) { ADD_FAILURE() << nPage; });
+    EXPECT_EQ(Describe(data), "1:33/2 4- ");
 }
 
 TEST(WaveFile, ReadsFormatAndSamplesOfSoundFilesOnly)
