@@ -63,6 +63,7 @@ struct TWMapPath
 struct TWMapTroop
 {
     static constexpr int MOST_IN_LINE = 100, WIDEST_SPACING = 100;   // of columns and rows
+    static constexpr int FASTEST = 100;                              // its men keep up with less; a longer step misses where it leads
 
     int nID = -1, nSecond = 0;
     float x0 = 0, z0 = 0, x1 = 0, z1 = 0;

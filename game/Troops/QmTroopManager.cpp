@@ -283,7 +283,7 @@ CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, const vec
     }
     pTroop->Init(place.x, place.y, fRadius, record.nTeam, record.nSide, record.nID, record.szName, record.nType, nUnits, m_nMarkerSkin);
     if (record.nSpeed > 0)
-        pTroop->m_fSpeed = float(record.nSpeed);
+        pTroop->m_fSpeed = float(std::min(record.nSpeed, TWMapTroop::FASTEST));
     return Register(pTroop);
 }
 

@@ -178,6 +178,7 @@ TEST_F(Triggers, SeeWhatTroopsDo)
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_NOT_IN_AREA, "Hillmen", "Ford"); }, true},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Hillmen", "Ford"); }, false},
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_DIST, "Company", "Hillmen", 4000.9f, EQUAL); }, true},
+        {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_DIST, "Company", "Hillmen", 9999999999.0f, BELOW); }, true},
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Company", 60, BELOW); }, true},    // 50 %
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Company", 60, ABOVE); }, true},   // the other way round
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Giant", 100, ABOVE); }, false},
@@ -239,6 +240,20 @@ TEST_F(Triggers, SendTroopsAfterThoseWhoMoveOn)
     EXPECT_TRUE(Troop("Company").IsMeleeTarget(Troop("Hillmen").m_hSelf));
     EXPECT_EQ(Troop("Bowmen").GetTarget(), Troop("Hillmen").m_hSelf);
     EXPECT_GT(Troop("Guard").m_Pos.x, 15000);
+}
+
+/// A step longer than the way was the way's end: they stayed where they were.
+TEST_F(Triggers, SendTroopsOfAnySpeed)
+{
+    TWMapArea area;
+    area.x0 = area.x1 = area.z0 = area.z1 = 9000;
+    snprintf(area.szName, sizeof area.szName, "Ford");
+    m_Map.m_vecArea.push_back(area);
+    AddTroop("Riders", RIDER, FRIENDS, 6000, 6000).nSpeed = 999999999;   // as the map tool used to take it
+    AddAction(AddTrigger(), ACT_TROOP_RUN, "Riders", "Ford");
+    Start();
+    Run(1200);
+    EXPECT_NEAR(Troop("Riders").m_Pos.x, 9000, TWMapTroop::FASTEST);
 }
 
 /// Neither a mark that is not set yet nor one that is set again is a mistake, for which the picture would go.

@@ -63,7 +63,7 @@ constexpr TroopField FIELDS[] = {
     {3001, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nTeam; }},
     {3002, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSide; }},
     {3003, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nTotalHP; }},
-    {3004, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpeed; }},
+    {3004, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpeed; }, INT_MIN, TWMapTroop::FASTEST},
     {3005, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nTroopAI; }},
     {3006, SWITCH, [](TWMapTroop& troop) -> int& { return troop.bEnable; }},
     {3007, CHOICE, [](TWMapTroop& troop) -> int& { return troop.nDirection; }},

@@ -79,7 +79,8 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
         UNIT_1 = 1001,
         AI_1 = 1011,
         COLUMNS = 2001,
-        TEAM = 3001
+        TEAM = 3001,
+        SPEED = 3004
     };
     GuiProgram& program = *m_pProgram;
     program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
@@ -99,8 +100,10 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
     EXPECT_EQ(troop.nTeam, 1);
     EXPECT_EQ(troop.x1 - troop.x0, 10 * 100 * (troop.nSpacing == -1 ? 5 : troop.nSpacing));
     EXPECT_EQ((troop.x0 + troop.x1) / 2, fMiddle);
-    Type(ID_PANE_EXTENDED, COLUMNS, "2000000000");   // no more than the game takes
-    EXPECT_EQ(Shown(ID_PANE_EXTENDED, COLUMNS), "100");
+    for (const UINT nID : {COLUMNS, SPEED}) {
+        Type(ID_PANE_EXTENDED, nID, "2000000000");   // no more than the game takes
+        EXPECT_EQ(Shown(ID_PANE_EXTENDED, nID), "100");
+    }
     Type(ID_PANE_EXTENDED, COLUMNS, "10");
 
     // another unit has other scripts
