@@ -23,6 +23,8 @@
 #include "twfolder.h"
 #include "twkernel.h"
 
+#include <algorithm>
+
 namespace {
 
 /// What covers the gauges, from bottom to top.
@@ -292,8 +294,9 @@ void CQmInterfaceManager::ShowMinimap(bool bShow)
 
 void CQmInterfaceManager::SetMinimapScale(float fScale)
 {
+    constexpr float fClosest = 100;   // a few points of the picture
     if (fScale > 0)
-        ForEachPlayer<CQmMinimap>(m_MinimapHandle, [=](CQmMinimap& minimap) { minimap.m_fTargetZoom = fScale; });
+        ForEachPlayer<CQmMinimap>(m_MinimapHandle, [=](CQmMinimap& minimap) { minimap.m_fTargetZoom = std::min(fScale, fClosest); });
 }
 
 void CQmInterfaceManager::SetMinimapPoint(int nMode, const CSmartPtr& hTroop, float u, float v, int nUpdates)

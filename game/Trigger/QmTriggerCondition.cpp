@@ -12,6 +12,7 @@
 #include "TWTriggerTypes.h"
 #include "twdiagnostics.h"
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -84,8 +85,10 @@ bool IsAttackedByTroop(Item item)
 bool CompareTroopDistance(Item item)
 {
     return TestTroop(item, [&](const CQmTroopObject& troop) {
+        constexpr float fFarthest = 1e9f;   // the map tool takes any number
         const CQmTroopObject* pOther = ToTroop(item.GetParamTroop(1));
-        return pOther && Compare(int(troop.GetDistance(pOther->GetPositionXZ())), item.GetParamInt(3), int(item.GetParamFloat(2)));
+        return pOther && Compare(int(troop.GetDistance(pOther->GetPositionXZ())), item.GetParamInt(3),
+                                 int(std::clamp(item.GetParamFloat(2), -fFarthest, fFarthest)));
     });
 }
 
