@@ -119,6 +119,12 @@ protected:
     void AllocBoneMatrices();
     void ApplyAnimation();
 
+    // First what every pass reads: it lies beside the members of CTwObject.
+    D3DXMATRIX* m_pBoneMatrices = nullptr;   // from g_SaveMatrix or an animation cache
+    bool m_bRagdollEnable = false;
+    bool m_bSimulationMode = false;
+    std::vector<ParticleLink> m_ParticleLinks;
+
     int m_nAniSlot = 0;
     CTwAni* m_pAni = nullptr;
     int m_nReservedValue = -1;
@@ -126,20 +132,15 @@ protected:
     TwCurrentAni m_CurrentAni[MAX_CURRENT_ANI_SIZE];
     int m_nBlendAniSize = 0;
     TwBlendAni m_BlendAni[MAX_BLEND_ANI_SIZE];
-    D3DXMATRIX* m_pBoneMatrices = nullptr;   // from g_SaveMatrix or an animation cache
     int m_nRootAxisMask = 2;
     std::vector<BoneOverride> m_BoneOverrides;
     CTwAniCache* m_pAniCache = nullptr;
 
-    bool m_bRagdollEnable = false;
-    bool m_bSimulationMode = false;
     int m_nRagdollWarmUp = 0;
     std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_BoneActors;   // one per bone
     std::vector<std::unique_ptr<CTwPhysicsJointBase>> m_Joints;
     std::vector<CollisionObject> m_CollisionObjects;
     int m_nRagdollLinkActor = -1;
-
-    std::vector<ParticleLink> m_ParticleLinks;
 
 private:
     struct Messages;
