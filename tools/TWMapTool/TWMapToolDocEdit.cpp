@@ -312,48 +312,35 @@ public:
 
 void CTWMapToolDoc::MakeNavigationMesh()
 {
-    TwNavMesh mesh;
+    bool bMade = false;
     {
         const WaitCursor wait;
-        mesh = BuildNavigationMesh(m_Cells.m_nWidth, m_Cells.m_nHeight, m_Cells.m_Cells);
+        bMade = MakeNavigation(m_Map, m_Cells);
     }
-    const int nVertices = int(mesh.Vertices.size() / 3), nIndices = int(mesh.Faces.size());
-    if (!m_Map.SetPathFindData(nVertices, nIndices, mesh.Vertices.data(), mesh.Faces.data())) {
-        m_Map.m_vecNavVertex.clear();   // the old one still leads through ground that is blocked now
-        m_Map.m_vecNavIndex.clear();
-        m_Map.m_vecAreaList.clear();
-        ShowMeshes();
-        SetModifiedFlag();
-        InvalidateEditView();
-        AfxMessageBox("There is no open ground for a path-finding mesh.", MB_ICONWARNING);
-        return;
-    }
-    m_Map.m_vecAreaList = std::move(mesh.Parts);
     ShowMeshes();
     SetModifiedFlag();
     InvalidateEditView();
+    if (!bMade) {
+        AfxMessageBox("There is no open ground for a path-finding mesh.", MB_ICONWARNING);
+        return;
+    }
     char szText[128];
-    snprintf(szText, sizeof szText, "NavVertex Count [%d] , Face Count [%d] - Created a path-finding mesh.", nVertices, nIndices / 3);
+    snprintf(szText, sizeof szText, "NavVertex Count [%d] , Face Count [%d] - Created a path-finding mesh.",
+             int(m_Map.m_vecNavVertex.size() / 3), int(m_Map.m_vecNavIndex.size() / 3));
     AfxMessageBox(szText, MB_ICONINFORMATION);
 }
 
 void CTWMapToolDoc::MakeCollisionMesh()
 {
-    TwNavMesh mesh;
     {
         const WaitCursor wait;
-        mesh = BuildCollisionMesh(m_Cells.m_nWidth, m_Cells.m_nHeight, m_Cells.m_Cells);
+        MakeCollision(m_Map, m_Cells);
     }
-    const int nVertices = int(mesh.Vertices.size() / 3);
-    m_Map.m_vecColVertex.clear();
-    m_Map.m_vecColIndex.clear();
-    m_Map.SetCollisionData(nVertices, mesh.Vertices.data());
-    m_Map.m_vecCollisionList = std::move(mesh.Parts);
     ShowMeshes();
     SetModifiedFlag();
     InvalidateEditView();
     char szText[128];
-    snprintf(szText, sizeof szText, "ColVertex Count [%d] , Block Count [%d] - Created a Collision mesh.", nVertices,
-             int(m_Map.m_vecCollisionList.size()));
+    snprintf(szText, sizeof szText, "ColVertex Count [%d] , Block Count [%d] - Created a Collision mesh.",
+             int(m_Map.m_vecColVertex.size() / 3), int(m_Map.m_vecCollisionList.size()));
     AfxMessageBox(szText, MB_ICONINFORMATION);
 }

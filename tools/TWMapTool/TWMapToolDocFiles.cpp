@@ -1,6 +1,7 @@
 // Terrain and light files, and the reports on the whole map.
 #include "MainFrm.h"
 #include "MapDialogs.h"
+#include "NavMeshBuilder.h"
 #include "TWMapTool.h"
 #include "TWMapToolDoc.h"
 #include "TextReport.h"
@@ -81,6 +82,9 @@ void CTWMapToolDoc::OnLoadTerrain()
     m_Map = std::move(map);
     m_Map.CreateVertexMaps();
     ShowMap(CString(strPath.c_str(), TwGetFileName(strPath.c_str())).c_str());
+    MakeNavigation(m_Map, m_Cells);   // the old ones would lead over other ground, and off a smaller one
+    MakeCollision(m_Map, m_Cells);
+    ShowMeshes();
     m_Props.ReseatAll();
     OnResetIDs();
     CTWMapToolApp::Get().ShowErrorReport();

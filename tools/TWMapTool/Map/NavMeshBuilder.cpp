@@ -1,5 +1,6 @@
 #include "NavMeshBuilder.h"
 #include "AttributeGrid.h"
+#include "TWFileManager.h"
 #include "TriangleMesh.h"
 #include <algorithm>
 #include <array>
@@ -235,4 +236,27 @@ TwNavMesh BuildCollisionMesh(int nWidth, int nHeight, const std::vector<BYTE>& c
             mesh.AddHalf(x, z, nCorner, true, nGroup);
     });
     return mesh.Finish(nLongestEdge, nGroups);
+}
+
+bool MakeNavigation(TWFileManager& map, const CTwAttributeGrid& grid)
+{
+    TwNavMesh mesh = BuildNavigationMesh(grid.m_nWidth, grid.m_nHeight, grid.m_Cells);
+    const int nVertices = int(mesh.Vertices.size() / 3), nIndices = int(mesh.Faces.size());
+    const bool bMade = map.SetPathFindData(nVertices, nIndices, mesh.Vertices.data(), mesh.Faces.data());
+    if (!bMade) {   // the old one still leads through ground that is blocked now
+        map.m_vecNavVertex.clear();
+        map.m_vecNavIndex.clear();
+        mesh.Parts.clear();
+    }
+    map.m_vecAreaList = std::move(mesh.Parts);
+    return bMade;
+}
+
+void MakeCollision(TWFileManager& map, const CTwAttributeGrid& grid)
+{
+    TwNavMesh mesh = BuildCollisionMesh(grid.m_nWidth, grid.m_nHeight, grid.m_Cells);
+    map.m_vecColVertex.clear();
+    map.m_vecColIndex.clear();
+    map.SetCollisionData(int(mesh.Vertices.size() / 3), mesh.Vertices.data());
+    map.m_vecCollisionList = std::move(mesh.Parts);
 }

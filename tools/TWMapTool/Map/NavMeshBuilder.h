@@ -2,6 +2,9 @@
 #include "wintypes.h"
 #include <vector>
 
+class CTwAttributeGrid;
+class TWFileManager;
+
 /// Triangles that share their vertices.
 struct TwNavMesh
 {
@@ -18,3 +21,7 @@ TwNavMesh BuildNavigationMesh(int nWidth, int nHeight, const std::vector<BYTE>& 
 
 /// The blocked ground, in connected groups; edges are at most 80 cells long.
 TwNavMesh BuildCollisionMesh(int nWidth, int nHeight, const std::vector<BYTE>& cells);
+
+// The map takes its meshes anew from the cells. false: there is no open ground, and no mesh for path finding.
+bool MakeNavigation(TWFileManager& map, const CTwAttributeGrid& grid);
+void MakeCollision(TWFileManager& map, const CTwAttributeGrid& grid);

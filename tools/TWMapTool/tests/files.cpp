@@ -254,6 +254,7 @@ TEST_F(MapTool, TerrainMovesFromMapToMap)
         AddAction(ACT_GATE_OPEN, {"Gate"});
         Doc().m_Map.SetTroopAIScript("Greyford.vxs");
         Doc().m_Map.SetTextTableName("Camp_KOR.txt");
+        Doc().m_Map.m_vecNavVertex.assign(3, -1);
     });
     EXPECT_EQ(HeightAt(20000, 20000), 0);
     program.Answer(IDNO);
@@ -269,6 +270,7 @@ TEST_F(MapTool, TerrainMovesFromMapToMap)
         EXPECT_EQ(Doc().m_Areas.GetItems().size(), 1u);
         EXPECT_STREQ(Doc().m_Map.GetTroopAIScript(), "Greyford.vxs");
         EXPECT_STREQ(Doc().m_Map.GetTextTableName(), "Camp_KOR.txt");
+        EXPECT_GT(Doc().m_Map.m_vecNavVertex.size(), 3u);   // troops march over this ground now
 
         Doc().m_Props.SelectKind(1);
         Doc().m_Props.Place({10000, 0, 10000});
