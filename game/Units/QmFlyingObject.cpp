@@ -142,19 +142,20 @@ void CQmFlyingObject::ProcessDeath()
 
 void CQmFlyingObject::ChooseHeight()
 {
-    const float fGround = WorldHeight(m_vMoveTarget), fHeight = m_vAnchorPos.y - WorldHeight(m_vAnchorPos);
+    const float fGround = WorldHeight(m_vAnchorPos), fHeight = m_vAnchorPos.y - fGround;
+    const float fOverTarget = std::max(WorldHeight(m_vMoveTarget) - fGround, 0.0f) + m_fLowHeight;   // heights are above its own ground
     const int nType = m_nAniType, nPhase = GetCurAniIndex();
     m_fTargetHeight = m_fCruiseHeight;
     if (nType == ANI_STRIKE && m_fFrame < 60) {
         m_fTargetHeight = m_fLowHeight;
     } else if (nType == ANI_SWOOP && nPhase == 1 && m_fFrame >= 60) {
-        m_fTargetHeight = fGround + m_fLowHeight;
+        m_fTargetHeight = fOverTarget;
     } else if (nType == ANI_SWOOP && nPhase == 2) {
-        m_fTargetHeight = fGround + m_fLowHeight;
+        m_fTargetHeight = fOverTarget;
         if (fHeight <= m_fTargetHeight)
             ChangeAnimation(ANI_SWOOP, 3, 0, false);
     } else if (nType == ANI_SWOOP && nPhase == 3) {
-        m_fTargetHeight = fGround + m_fLowHeight;
+        m_fTargetHeight = fOverTarget;
         m_bDiving = true;
     } else if (nType == ANI_SWOOP && nPhase == 4 && m_bDiving) {
         m_fTargetHeight = m_fLowHeight;
@@ -219,7 +220,7 @@ void CQmFlyingObject::PostProcess()
         m_fClimbSpeed = std::min(m_fClimbSpeed - 0.4f, 35.0f);
     }
     m_fHeight += m_fClimbSpeed + fClimb;
-    constexpr float fLowest = 150;   // over slopes that rise faster than it climbs
+    constexpr float fLowest = 100;   // over slopes that rise faster than it climbs
     m_fHeight = std::max(m_fHeight, m_fTargetHeight == 0 ? fGround : fGround + fLowest);
     m_Cross.m_Position.y = m_fHeight;
     m_vAnchorPos.y = m_fHeight;

@@ -168,17 +168,22 @@ TEST_F(Throng, TroopsStayOnACausewayWhenTheyMakeRoomForFriends)
     }
 }
 
+/// They used to pass high over those who stand on high ground.
 TEST_F(Throng, KitesHitWhomTheySwoopAt)
 {
-    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 11000);
-    TWMapTroop& kites = AddTroop("Kites", KITE, ENEMIES, 12000, 16000);
-    kites.nColumns = 3;
-    kites.nRows = kites.nTroopAI = 1;
     m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 TAI_KEEP AIDefEnd";
-    Start();
-    CQmCameraObject::GetCamera(0)->SetTarget(Troop("Company").GetUnit(0));
-    Run(60 * 60 * 4);
-    EXPECT_LT(Troop("Company").GetHPPercent(), 100);
+    for (const short nHeight : {0, 2000}) {
+        std::fill(m_Map.m_Height.vecHeight.begin(), m_Map.m_Height.vecHeight.end(), nHeight);
+        m_Map.m_vecTroop.resize(1);
+        AddTroop("Company", SPEARMAN, FRIENDS, 12000, 11000);
+        TWMapTroop& kites = AddTroop("Kites", KITE, ENEMIES, 12000, 16000);
+        kites.nColumns = 3;
+        kites.nRows = kites.nTroopAI = 1;
+        Start();
+        CQmCameraObject::GetCamera(0)->SetTarget(Troop("Company").GetUnit(0));
+        Run(60 * 60 * 4);
+        EXPECT_LT(Troop("Company").GetHPPercent(), 100) << nHeight;
+    }
 }
 
 /// They used to hang in the air there, out of everybody's reach, or to circle round a place that they could not turn to.
