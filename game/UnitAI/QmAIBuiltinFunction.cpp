@@ -119,7 +119,9 @@ class BattleMelee : public CQmAIBuiltinFunction
         const int nAttribute = CurrentAttribute(subject), nType = CurrentType(subject);
         CQmGameObject* pEnemy = GetEnemy();
         if (!pEnemy) {
-            if (!subject.IsDead() && nAttribute == BATTLE && nType == STAND && !GiveRoom())
+            if (GetDistance(GetPlace(subject), GetStandingPlace(subject)) > float(GetRadius() + Argument(ATTACK_DISTANCE)))
+                RunToPlace();   // the troop has followed an enemy who runs away
+            else if (!subject.IsDead() && nAttribute == BATTLE && nType == STAND && !GiveRoom())
                 subject.ChangeAnimation(STAND, 0, BATTLE, false);
             return;
         }

@@ -211,6 +211,26 @@ TEST_F(Throng, KitesComeBackFromTheEdgeOfTheMap)
     }
 }
 
+/// They used to stand where they were, and to leap to his side seconds later.
+TEST_F(Throng, SlingersRunAfterAHeroWhoLeavesTheMelee)
+{
+    TWMapTroop& record = AddTroop("Slingers", SLINGER, ENEMIES, 1500, 500);
+    record.nColumns = 6;
+    record.nTotalHP = 100000;
+    Start();
+    CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    hero.m_nHP = hero.m_nMaxHP = 1000000;
+    Run(120);
+    for (int i = 0; i < 420; ++i) {
+        hero.PlaceOnWorld(hero.m_Cross.m_Position.x, hero.m_Cross.m_Position.z + 9);
+        Run(1);
+    }
+    const CQmTroopObject& slingers = Troop("Slingers");
+    EXPECT_LT(slingers.GetDistance({hero.m_Cross.m_Position.x, hero.m_Cross.m_Position.z}), 500);
+    for (const CSmartPtr& hMan : slingers.m_UnitList)
+        EXPECT_LT(slingers.GetDistance({ToUnit(hMan)->m_Cross.m_Position.x, ToUnit(hMan)->m_Cross.m_Position.z}), 2000);
+}
+
 TEST_F(Throng, EnemiesLeaveAFallenHeroForTheLiving)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 1000, 1000).nTroopAI = 1;
