@@ -35,8 +35,9 @@ int CTwParticlePool::Create()
 void CTwParticlePool::MakeRoom(std::span<const D3DXVECTOR3> eyes)
 {
     constexpr int nAtOnce = MAX_OBJECTS / 10;   // so that a large battle seldom has to look for them
-    const auto canEnd = [](const CTwParticleObject& particle) {
-        return particle.m_bEndWithEmitters && !particle.m_bLoop && !particle.m_bKeepAlive;
+    bool bLoops = false;                      // those that loop go only when there are few others
+    const auto canEnd = [&](const CTwParticleObject& particle) {
+        return particle.m_bEndWithEmitters && (bLoops || !particle.m_bLoop) && !particle.m_bKeepAlive;
     };
     const auto getDistance = [=](const CTwParticleObject& particle) {
         float fNearest = std::numeric_limits<float>::max();
@@ -46,11 +47,18 @@ void CTwParticlePool::MakeRoom(std::span<const D3DXVECTOR3> eyes)
         }
         return fNearest;
     };
-    m_Draws.clear();
-    ForEachUsed([&](CTwParticleObject& particle) {
-        if (canEnd(particle))
-            m_Draws.push_back({&particle, getDistance(particle)});
-    });
+    const auto collect = [&] {
+        m_Draws.clear();
+        ForEachUsed([&](CTwParticleObject& particle) {
+            if (canEnd(particle))
+                m_Draws.push_back({&particle, getDistance(particle)});
+        });
+    };
+    collect();
+    if (int(m_Draws.size()) < nAtOnce) {
+        bLoops = true;
+        collect();
+    }
     if (m_Draws.empty())
         return;
     const auto last = m_Draws.begin() + std::min(nAtOnce, int(m_Draws.size())) - 1;

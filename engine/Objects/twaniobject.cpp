@@ -343,10 +343,12 @@ void CTwAniObject::LinkParticle(int nBone, int nHandle, const D3DXMATRIX* pOffse
     DropDeadParticles();
     CTwParticleObject* pParticle = Kernel().GetParticleObject(nHandle);
     const auto isSame = [=](const ParticleLink& link) { return link.nHandle == nHandle && link.nBone == nBone; };
-    if (!pParticle || nBone < 0 || nBone >= GetBoneCount() || std::any_of(m_ParticleLinks.begin(), m_ParticleLinks.end(), isSame))
+    if (!pParticle || std::any_of(m_ParticleLinks.begin(), m_ParticleLinks.end(), isSame))
         return;
-    if (m_ParticleLinks.size() >= MAX_LINK_PARTICLES) {
-        TwDebugPrint("%s : Link Particle Exceed = %d", m_pMesh ? m_pMesh->GetFileName() : "", int(m_ParticleLinks.size()));
+    const bool bBone = nBone >= 0 && nBone < GetBoneCount();
+    if (!bBone || m_ParticleLinks.size() >= MAX_LINK_PARTICLES) {
+        if (bBone)
+            TwDebugPrint("%s : Link Particle Exceed = %d", m_pMesh ? m_pMesh->GetFileName() : "", int(m_ParticleLinks.size()));
         if (pParticle->m_bLoop)
             pParticle->SetStopFrame(-1);   // nobody else would end it
         return;

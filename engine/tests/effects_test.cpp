@@ -349,6 +349,27 @@ TEST(Particles, TheFarthestMakeRoomForNewOnes)
     EXPECT_FALSE(kernel.IsParticleObjectAlive(far[597]));
 }
 
+/// The fires of the fallen, which nobody puts out.
+TEST(Particles, EndlessOnesMakeRoomWhenThereAreFewOthers)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nGroup = LoadCloud(kernel, true);
+    const auto create = [&](float z, bool bLoop) {
+        const D3DXMATRIX place = At(0, 0, z);
+        return kernel.CreateParticleObject(nGroup, bLoop, false, &place, 1, nullptr, true);
+    };
+    std::vector<int> fires;
+    for (int i = 0; i < 600; ++i)
+        fires.push_back(create(100 + 10.0f * float(i), true));
+    const int nSpark = create(50, false);
+    for (int i = 0; i < 50; ++i)
+        create(50, false);
+    EXPECT_TRUE(kernel.IsParticleObjectAlive(nSpark));
+    EXPECT_TRUE(kernel.IsParticleObjectAlive(fires[530]));
+    EXPECT_FALSE(kernel.IsParticleObjectAlive(fires[599]));
+}
+
 /// The smoke of a fire must not change places with its flames.
 TEST(Particles, TheNewestLieInFrontOfOthersAtTheSamePlace)
 {
@@ -549,6 +570,10 @@ TEST(Particles, ThoseOnBonesEndWithTheirObject)
         kernel.SendObjectMessage(nColumn, ANIMSG_LINK_PARTICLE, 0,
                                  kernel.CreateParticleObject(nGroup, true, false, &place, 1, nullptr, true));
     EXPECT_EQ(countAfterLives(), CTwAniObject::MAX_LINK_PARTICLES);   // one more would loop where it was made
+    constexpr int nNoBone = 99;
+    kernel.SendObjectMessage(nColumn, ANIMSG_LINK_PARTICLE, nNoBone,
+                             kernel.CreateParticleObject(nGroup, true, false, &place, 1, nullptr, true));
+    EXPECT_EQ(countAfterLives(), CTwAniObject::MAX_LINK_PARTICLES);
     kernel.DeleteObject(nColumn);
     EXPECT_EQ(countAfterLives(), 0);
 }

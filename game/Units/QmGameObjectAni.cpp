@@ -234,14 +234,17 @@ void CQmGameObject::PlayParticle(const ASSignal& signal)
 
 void CQmGameObject::PlayBoneParticle(const ASSignal& signal)
 {
+    const int nPercent = signal.GetInt(BONE_PARTICLE_SCALE);
+    const float fScale = nPercent > 0 ? nPercent * 0.01f : 1;
     const int nParticle = Kernel().CreateParticleObject(signal.GetInt(BONE_PARTICLE_GROUP), signal.GetInt(BONE_PARTICLE_LOOPS) != 0,
-                                                        signal.GetInt(BONE_PARTICLE_ITERATES) != 0, &m_Cross.GetMatrix(),
-                                                        signal.GetInt(BONE_PARTICLE_SCALE) * 0.01f, nullptr, true);
+                                                        signal.GetInt(BONE_PARTICLE_ITERATES) != 0, &m_Cross.GetMatrix(), fScale, nullptr,
+                                                        true);
     if (nParticle == -1)
         return;
-    D3DXMATRIX offset;
-    D3DXMatrixTranslation(&offset, float(signal.GetInt(BONE_PARTICLE_PLACE)), float(signal.GetInt(BONE_PARTICLE_PLACE + 1)),
-                          float(signal.GetInt(BONE_PARTICLE_PLACE + 2)));
+    D3DXMATRIX offset;   // gives the particles their size, too
+    D3DXMatrixScaling(&offset, fScale, fScale, fScale);
+    for (int i = 0; i < 3; ++i)
+        offset.m[3][i] = float(signal.GetInt(BONE_PARTICLE_PLACE + i));
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_PARTICLE, signal.GetInt(BONE_PARTICLE_BONE), nParticle, intptr_t(&offset));
 }
 

@@ -14,6 +14,7 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobject.h"
+#include "twparticle.h"
 #include "twphysicsactor.h"
 #include "winkeys.h"
 
@@ -475,6 +476,32 @@ TEST_F(Units, AnAnimationLiftsAUnitUntilItEndsOrABlowEndsIt)
         EXPECT_EQ(y, 0) << bStruck;
         soldier.m_bDelete = true;
     }
+}
+
+TEST_F(Units, ParticlesOnABoneAreAsLargeAsTheirSignalSays)
+{
+    Start();
+    constexpr int nFire = 30;
+    ASSignal signal;
+    signal.m_nFrame = 0;
+    signal.m_nType = SIGNAL_BONE_PARTICLE;
+    signal.m_NumParam = 8;
+    signal.m_Param[BONE_PARTICLE_GROUP] = nFire;
+    signal.m_Param[BONE_PARTICLE_PLACE] = 50;
+    signal.m_Param[BONE_PARTICLE_SCALE] = 300;
+    CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9000, 9000);
+    soldier.ChangeAnimation(ANI_TURN, 0, 0, true);
+    soldier.HandleSignal(signal);
+    int nUsed, nCapacity, nFires = 0;
+    Kernel().GetParticleObjectCount(&nUsed, &nCapacity);
+    for (int i = 0; i < nCapacity; ++i) {
+        const CTwParticleObject& particle = *Kernel().GetParticleObject(i);
+        if (!particle.GetGroup() || particle.GetGroup() != Kernel().GetParticleGroup(nFire))
+            continue;
+        ++nFires;
+        EXPECT_FLOAT_EQ(particle.m_fScale, 3);
+    }
+    EXPECT_EQ(nFires, 1);
 }
 
 TEST_F(Units, AnimationsMayLeadBackToThemselvesAtOnce)
