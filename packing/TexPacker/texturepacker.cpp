@@ -41,11 +41,14 @@ bool HasDdsTwin(const std::vector<PackEntry>& entries, const std::string& name)
                        [&](const PackEntry& entry) { return _stricmp(entry.name.c_str(), twin.c_str()) == 0; });
 }
 
-/// Whether the folder also holds a bitmap of that name, or for a bitmap another picture: both become the same packed file.
+/// Whether the folder also holds a bitmap of that name, or for a bitmap another picture, or the same name in other letter case: both
+/// become the same packed file.
 bool HasRival(const std::vector<PackEntry>& entries, const std::string& name)
 {
     const bool bBitmap = GetExtension(name) == ".bmp";
     return std::any_of(entries.begin(), entries.end(), [&](const PackEntry& entry) {
+        if (entry.name != name && _stricmp(entry.name.c_str(), name.c_str()) == 0)
+            return true;
         const std::string extension = GetExtension(entry.name);
         return (bBitmap ? extension == ".dds" || extension == ".tga" : extension == ".bmp") &&
                _stricmp(ReplaceExtension(entry.name, "").c_str(), ReplaceExtension(name, "").c_str()) == 0;
@@ -175,6 +178,7 @@ HRESULT TexturePacker::PackBillboardFolder(const std::string& source, const std:
         const D3DXImage& slice = slices[i];
         if (slice.kind != first.kind || slice.format != first.format || slice.width != first.width || slice.height != first.height) {
             PackError("\n*** Surface description of slice %d differs\n", i);
+            loaded.clear();   // the array lacks some of them, so all stay
             break;
         }
         StoreLevel(header, UINT(i), 0, slice, 0, data);

@@ -142,10 +142,21 @@ TEST_F(TexPack, FailuresNameTheFileAndKeepTheSources)
 
 TEST_F(TexPack, PicturesThatBecomeTheSameFileStay)
 {
-    const char* const names[] = {"src/Wall.dds", "src/Wall.bmp", "src/Key.tga", "src/key.BMP"};
+    const char* const names[] = {"src/Wall.dds", "src/Wall.bmp", "src/Key.tga", "src/key.BMP", "src/Roof.dds", "src/roof.dds"};
     for (const std::string name : names)
         Write(name, Picture(name.ends_with("dds") ? D3DXIFF_DDS : name.ends_with("tga") ? D3DXIFF_TGA : D3DXIFF_BMP, 8, 8));
     ASSERT_EQ(Pack("/D"), S_OK);
+    for (const char* szName : names)
+        EXPECT_TRUE(std::filesystem::exists(Linux(szName))) << szName;
+}
+
+TEST_F(TexPack, SlicesThatTheirArrayLacksStay)
+{
+    const char* const names[] = {"src/Trees_BILL/BILL_(0).tga", "src/Trees_BILL/BILL_(1).tga", "src/Trees_BILL/BILL_(2).tga"};
+    for (const std::string name : names)
+        Write(name, Picture(D3DXIFF_TGA, name == names[1] ? 16 : 8, 8));
+    ASSERT_EQ(Pack("/D"), S_OK);
+    ReadPacked("out/Trees_BILL/BILL_.36t");
     for (const char* szName : names)
         EXPECT_TRUE(std::filesystem::exists(Linux(szName))) << szName;
 }
