@@ -35,7 +35,7 @@ int CTwParticlePool::Create()
 void CTwParticlePool::MakeRoom(std::span<const D3DXVECTOR3> eyes)
 {
     constexpr int nAtOnce = MAX_OBJECTS / 10;   // so that a large battle seldom has to look for them
-    bool bLoops = false;                      // those that loop go only when there are few others
+    bool bLoops = false;                        // those that loop go only when there are few others
     const auto canEnd = [&](const CTwParticleObject& particle) {
         return particle.m_bEndWithEmitters && (bLoops || !particle.m_bLoop) && !particle.m_bKeepAlive;
     };

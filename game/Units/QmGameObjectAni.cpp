@@ -236,9 +236,9 @@ void CQmGameObject::PlayBoneParticle(const ASSignal& signal)
 {
     const int nPercent = signal.GetInt(BONE_PARTICLE_SCALE);
     const float fScale = nPercent > 0 ? nPercent * 0.01f : 1;
-    const int nParticle = Kernel().CreateParticleObject(signal.GetInt(BONE_PARTICLE_GROUP), signal.GetInt(BONE_PARTICLE_LOOPS) != 0,
-                                                        signal.GetInt(BONE_PARTICLE_ITERATES) != 0, &m_Cross.GetMatrix(), fScale, nullptr,
-                                                        true);
+    const int nParticle =
+        Kernel().CreateParticleObject(signal.GetInt(BONE_PARTICLE_GROUP), signal.GetInt(BONE_PARTICLE_LOOPS) != 0,
+                                      signal.GetInt(BONE_PARTICLE_ITERATES) != 0, &m_Cross.GetMatrix(), fScale, nullptr, true);
     if (nParticle == -1)
         return;
     D3DXMATRIX offset;   // gives the particles their size, too

@@ -109,21 +109,40 @@ void CImportDlg::ShowInfo()
 }
 
 /// The angles from which the engine makes the same rotation: about the y axis after the x axis after the z axis, in degrees.
-D3DXVECTOR3 ToAngles(const D3DXQUATERNION& rotation)
+D3DXVECTOR3 ToAngles(const D3DXQUATERNION& rotation, float fUprightZ)
 {
     constexpr float fDegrees = 57.295776f;
     D3DXMATRIX m;
     D3DXMatrixRotationQuaternion(&m, &rotation);
     const float fLevel = std::hypot(m._31, m._33);
-    const bool bUpright = fLevel <= 16 * FLT_EPSILON;   // then both other angles turn alike
-    const float x = std::atan2(-m._32, fLevel);
-    const float y = bUpright ? std::atan2(-m._13, m._11) : std::atan2(m._31, m._33);
-    const float z = bUpright ? 0 : std::atan2(m._12, m._22);
-    return D3DXVECTOR3(y, x, z) * fDegrees;
+    const float x = std::atan2(-m._32, fLevel) * fDegrees;
+    if (fLevel <= 16 * FLT_EPSILON)   // both other angles turn alike
+        return {std::atan2(-m._13, m._11) * fDegrees + (x > 0 ? fUprightZ : -fUprightZ), x, fUprightZ};
+    return {std::atan2(m._31, m._33) * fDegrees, x, std::atan2(m._12, m._22) * fDegrees};
 }
 
-D3DXVECTOR3 GetValue(const TwPositionKey& key) { return key.vPosition; }
-D3DXVECTOR3 GetValue(const TwRotationKey& key) { return ToAngles(key.qRotation); }
+/// Each angle goes its own way from key to key: of those that make the same rotation, the ones nearest to the key before.
+D3DXVECTOR3 GetNearest(const D3DXVECTOR3& angles, const D3DXVECTOR3& before)
+{
+    constexpr float fHalf = 180, fWhole = 360;
+    D3DXVECTOR3 nearest;
+    float fShortest = FLT_MAX;
+    for (D3DXVECTOR3 same : {angles, D3DXVECTOR3(angles.x + fHalf, fHalf - angles.y, angles.z + fHalf)}) {
+        float fWay = 0;
+        for (int i = 0; i < 3; ++i) {
+            same[i] += fWhole * std::round((before[i] - same[i]) / fWhole);
+            fWay += std::fabs(same[i] - before[i]);
+        }
+        if (fWay < fShortest)
+            nearest = same;
+        fShortest = std::min(fShortest, fWay);
+    }
+    return nearest;
+}
+
+D3DXVECTOR3 GetValue(const TwPositionKey& key, const D3DXVECTOR3&) { return key.vPosition; }
+
+D3DXVECTOR3 GetValue(const TwRotationKey& key, const D3DXVECTOR3& before) { return GetNearest(ToAngles(key.qRotation, before.z), before); }
 
 template <class Key>
 bool Convert(CTwFXTable& table, int nType, const TwKeyList<Key>& keys, int nFit, int nElementLength, int nAnimationLength)
@@ -131,13 +150,14 @@ bool Convert(CTwFXTable& table, int nType, const TwKeyList<Key>& keys, int nFit,
     if (keys.empty() || (nFit == FIT_CUT && keys[0].nFrame >= nElementLength))
         return false;
     table.Clear();
+    D3DXVECTOR3 value(0, 0, 0);
     for (int i = 0; i < keys.size(); ++i) {
         const Key& key = keys[i];
         if (nFit == FIT_CUT && key.nFrame >= nElementLength)
             continue;
         const float fFrames = float(nElementLength - 1) / float(std::max(1, nAnimationLength));
         const float fTime = nFit == FIT_CUT ? float(key.nFrame) : std::trunc(fFrames * float(key.nFrame));
-        const D3DXVECTOR3 value = GetValue(key);
+        value = GetValue(key, value);
         table.AddKey(std::make_unique<CTwFXTableValue>(nType, fTime, value.x, value.y, value.z));
     }
     table.Sort();

@@ -34,6 +34,44 @@ TEST(Import, RotationsComeOutAsTheEngineTurnsThem)
     EXPECT_EQ(table.GetKeyCount(), 2);   // at 0 and 10
 }
 
+/// Between its keys an element mixes the angles, so a wheel must not whirl back where they begin anew.
+TEST(Import, WhatTurnsGoesOnTurning)
+{
+    constexpr float fRadians = D3DX_PI / 180;
+    constexpr int nStep = 45, nFrames = 10;   // degrees and frames between two keys
+    const struct
+    {
+        D3DXVECTOR3 axis, start;
+    } cases[] = {{{1, 0, 0}, {0, 0, 0}},  {{0, 1, 0}, {0, 0, 0}},  {{0, 0, 1}, {0, 0, 0}},
+                 {{0, -1, 0}, {0, 0, 0}}, {{1, 0, 0}, {60, 0, 0}}, {{0, 0, 1}, {-100, 35, 0}}};
+    for (const auto& c : cases) {
+        const auto turn = [](const D3DXVECTOR3& angles) {
+            D3DXQUATERNION rotation;
+            D3DXMATRIX matrix;
+            D3DXQuaternionRotationYawPitchRoll(&rotation, angles.x * fRadians, angles.y * fRadians, angles.z * fRadians);
+            return *D3DXMatrixRotationQuaternion(&matrix, &rotation);
+        };
+        const auto getPose = [&](float fDegrees) {
+            D3DXMATRIX matrix;
+            return *D3DXMatrixRotationAxis(&matrix, &c.axis, fDegrees * fRadians) * turn(c.start);
+        };
+        TwKeyList<TwRotationKey> keys;
+        for (int i = 0; i <= 18; ++i) {
+            const D3DXMATRIX pose = getPose(float(nStep * i));
+            D3DXQUATERNION rotation;
+            keys.push_back({nFrames * i, *D3DXQuaternionRotationMatrix(&rotation, &pose)});
+        }
+        CTwFXTable table;
+        ASSERT_TRUE(ConvertKeys(table, keys, FIT_CUT, 1000, 1000));
+        for (int nFrame = 0; nFrame < 18 * nFrames; ++nFrame) {
+            const D3DXMATRIX shown = turn(D3DXVECTOR3(table.Evaluate(float(nFrame), TwFXLinearVector)));
+            const D3DXMATRIX wanted = getPose(float(nStep * nFrame) / nFrames);
+            for (int i = 0; i < 9; ++i)
+                ASSERT_NEAR(shown.m[i / 3][i % 3], wanted.m[i / 3][i % 3], 0.01f) << &c - cases << " frame " << nFrame;
+        }
+    }
+}
+
 TEST_F(EffectTool, ElementsAreMadeFromTheListAndKeepRoomForTheirKeys)
 {
     Start("data\\FX\\fire.fxw");
