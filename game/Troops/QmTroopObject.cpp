@@ -425,8 +425,9 @@ void CQmTroopObject::AdjustFormationNearProp()
         unit.m_vTroopOffset = offset;
         if (pRider)
             pRider->m_vTroopOffset = offset;
-        const D3DXVECTOR3 place = unit.m_Cross.GetPosition();
-        if (std::hypot(place.x - center.x - offset.x, place.z - center.y - offset.y) > fWaitDistance)
+        const D3DXVECTOR3 here = unit.m_Cross.GetPosition();
+        const auto isFarFrom = [&](const vector2& place) { return std::hypot(here.x - place.x, here.z - place.y) > fWaitDistance; };
+        if (isFarFrom(center + offset) && isFarFrom(GetStandingPlace(unit, unit)))   // that may lie before a wall
             m_fSpeedScale = 0;
     });
 }

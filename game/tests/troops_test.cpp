@@ -597,6 +597,25 @@ TEST_F(Troops, StandStillAtTheEdgeOfTheMapAndAtARock)
     }
 }
 
+/// Near a bridge it waits for its men, but not for those whose place lies far beyond a wall.
+TEST_F(Troops, ALongTroopLeavesAWall)
+{
+    constexpr int nRow = 130, nBridge = 18;   // of the starter data
+    std::fill_n(&m_Map.m_vecAttrCell[size_t(nRow) * m_Map.m_nAttrWidth], m_Map.m_nAttrWidth, BYTE(GROUND_BLOCKED));
+    TWMapProp& bridge = m_Map.m_vecProp.emplace_back();
+    bridge.nTypeID = nBridge;
+    bridge.x = bridge.z = 12000;
+    TWMapTroop& record = AddTroop("Company", SPEARMAN, FRIENDS, 9000, 8000);
+    record.nRows = 15;
+    record.nSpacing = 5;
+    Start();
+    for (const vector2& goal : {vector2(9000, 12700), vector2(9000, 8000)}) {
+        Troop("Company").MoveToPoint(goal.x, goal.y);
+        Run(60 * 20);
+        EXPECT_LT(Troop("Company").GetDistance(goal), 20);
+    }
+}
+
 /// The same before a palisade whose gate is closed, with room for them beyond it.
 TEST_F(Troops, StandTogetherBeforeAWall)
 {
