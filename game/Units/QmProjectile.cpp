@@ -13,6 +13,21 @@ namespace {
 
 constexpr float GRAVITY = -0.4f;
 
+/// Whether something that is thrown at this angle passes over the ground on its way.
+bool IsArcFree(const D3DXVECTOR3& from, const D3DXVECTOR3& way, float fDistance, float fAngle)
+{
+    constexpr int nSteps = 16;
+    constexpr float fNearTarget = 200;
+    const float fRise = fDistance * std::tan(fAngle);
+    for (int i = 1; i < nSteps; ++i) {
+        const float fShare = float(i) / nSteps;
+        const float fHeight = from.y + fRise * fShare - (fRise - way.y) * fShare * fShare;
+        if (fDistance * (1 - fShare) > fNearTarget && fHeight < Kernel().GetWorldHeight(from.x + way.x * fShare, from.z + way.z * fShare))
+            return false;
+    }
+    return true;
+}
+
 /// The speed with which something must be thrown to come down on its target.
 D3DXVECTOR3 GetLaunchSpeed(const D3DXVECTOR3& from, const D3DXVECTOR3& to)
 {
@@ -22,7 +37,12 @@ D3DXVECTOR3 GetLaunchSpeed(const D3DXVECTOR3& from, const D3DXVECTOR3& to)
     if (fDistance == 0)
         return {0, way.y > 0 ? std::sqrt(-2 * GRAVITY * way.y) : 0, 0};
     const float fSlope = way.y / fDistance;
-    const float fAngle = way.y <= 0 ? fLevelAngle : std::min(std::atan(fSlope * fSlope) + fAboveTarget, fSteepest);
+    const float fLowest = way.y <= 0 ? fLevelAngle : std::min(std::atan(fSlope * fSlope) + fAboveTarget, fSteepest);
+    float fAngle = fLowest;
+    while (fAngle < fSteepest && !IsArcFree(from, way, fDistance, fAngle))
+        fAngle += 0.1f;   // over the hill between them
+    if (fAngle >= fSteepest)
+        fAngle = fLowest;
     const float fFlat = fDistance * std::sqrt(std::abs(GRAVITY / (2 * (way.y - fDistance * std::tan(fAngle)))));
     return {fFlat * way.x / fDistance, fFlat * std::tan(fAngle), fFlat * way.z / fDistance};
 }

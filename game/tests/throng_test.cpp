@@ -501,6 +501,20 @@ TEST_F(Throng, RidersFinishABattleThatNobodyWatches)
         }
 }
 
+/// They used to shoot into it for ever.
+TEST_F(Throng, ArchersShootOverTheHillBetweenThem)
+{
+    auto& map = m_Map.m_Height;
+    for (size_t i = 0; i < map.vecHeight.size(); ++i)
+        map.vecHeight[i] = short(std::max(10 - std::abs(int(i / (map.nCellsX + 1)) - 60), 0) * 150);   // its ridge lies at 12000
+    AddTroop("Company", ARCHER, FRIENDS, 12000, 10000);
+    AddTroop("Hillmen", ARCHER, ENEMIES, 12000, 14000);
+    Start();
+    Run(60 * 60);
+    EXPECT_LT(Troop("Company").GetHPPercent(), 100);
+    EXPECT_LT(Troop("Hillmen").GetHPPercent(), 100);
+}
+
 TEST_F(Throng, ArchersShootAtRidersAndNotAtTheHorsesOfTheFallen)
 {
     AddTroop("Archers", ARCHER, FRIENDS, 8000, 8000);
