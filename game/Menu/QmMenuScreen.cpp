@@ -68,6 +68,7 @@ TwUiHandle CQmMenuScreen::CreateLayer(int hLayer)
     const TwUiHandle hWindow = UI().BuildWindowFromClass(pLayer.get(), hLayer, -1, -1);
     if (!hWindow)
         return 0;
+    pLayer->SetStyle(TwUiSTYLE_DISABLED, false);   // or no key would lead out of it
     UI().SetFocusWindow(pLayer.release());
     return hWindow;
 }

@@ -3,6 +3,7 @@
 #include "QmTextTable.h"
 #include "QmWorld.h"
 #include "TwLanguage.h"
+#include "TwUiLoader.h"
 #include "TwUiSystem.h"
 #include "playedgame.h"
 #include "twkernel.h"
@@ -82,6 +83,17 @@ TEST_F(Menus, TheChoicePassesOverAButtonThatTheLayoutLeavesOut)
     EXPECT_EQ(getFocus()->m_hClass, hFirst + 2);
     Press('W');
     EXPECT_EQ(getFocus()->m_hClass, hFirst);
+}
+
+TEST_F(Menus, KeysLeadOutOfASceneThatTakesNoFocus)
+{
+    Step(2);
+    const auto openStatus = [] { CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CHAR_STATUS); };
+    openStatus();
+    Go({{VK_BACK, 1, SCREEN_PREPARATION, 2}});
+    TwUiSystem::GetInstance()->pLoader->GetClass(0x1700000)->dwAttribute |= TwUiSTYLE_DISABLED;   // as if the layout said so
+    openStatus();
+    Go({{VK_BACK, 1, SCREEN_PREPARATION, 2}});
 }
 
 TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)

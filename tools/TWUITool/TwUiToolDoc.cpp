@@ -111,6 +111,7 @@ void CTwUiToolDoc::ClearHistory()
 {
     m_RedoStack.clear();
     m_UndoStack.clear();
+    m_CutClasses.clear();
 }
 
 /// A new history begins with what is shown.

@@ -120,7 +120,8 @@ private:
     void ClearHistory();
     void OnEdited();
 
-    TwUiWindow* CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer);
+    bool IsCutClass(int hClass, int nType, const TwUiWindow* pLayer) const;
+    TwUiWindow* CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer, int hOldClass = 0);
     void PasteChild(const TwUiWindow& copy, TwUiWindow* pLayer);
     static void CloseWindowItem(TwUiWindow* pWindow);
     static WindowCopy CloneWindow(const TwUiWindow& window, TwUiClassIDManager* pClasses, bool bRelative);
@@ -135,6 +136,7 @@ private:
     bool m_bLanguageChosen = false;
     std::vector<WindowCopy> m_Clipboard;
     TwUiClassIDManager m_ClipboardClasses;
+    std::set<int> m_CutClasses;   // of the clipboard: those that this layout had
     std::vector<UndoSnapshot> m_UndoStack;   // the last one is what is shown
     std::vector<UndoSnapshot> m_RedoStack;
 };

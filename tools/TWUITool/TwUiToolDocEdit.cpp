@@ -47,15 +47,26 @@ bool CTwUiToolDoc::CreateControlAt(int nType, int x, int y)
     return true;
 }
 
+/// Whether what was cut may have its class again, by which the game finds it.
+bool CTwUiToolDoc::IsCutClass(int hClass, int nType, const TwUiWindow* pLayer) const
+{
+    constexpr int nLayerBits = ~0xFFFFF;
+    const bool bSameLayer = nType == TwUiTYPE_LAYER || (hClass & nLayerBits) == (pLayer->m_hClass & nLayerBits);
+    return m_CutClasses.contains(hClass) && !g_UiClassID.GetName(hClass) && bSameLayer;
+}
+
 /// Under a free name and a class of its own; null: the point lies outside the layer.
-TwUiWindow* CTwUiToolDoc::CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer)
+TwUiWindow* CTwUiToolDoc::CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer, int hOldClass)
 {
     if (!CheckPlace(pLayer, x, y))
         return nullptr;
     char szFree[CClassIdDlg::MAX_NAME + 16];   // a number may follow the name
     CopyText(szFree, CClassIdDlg::MAX_NAME + 1, szName);
     g_UiClassID.MakeUniqueName(szFree);
-    const int hClass = g_UiClassID.NewClassID(nType, szFree, pLayer ? pLayer->m_hClass : 0);
+    const bool bOldClass = IsCutClass(hOldClass, nType, pLayer);
+    const int hClass = bOldClass ? hOldClass : g_UiClassID.NewClassID(nType, szFree, pLayer ? pLayer->m_hClass : 0);
+    if (bOldClass)
+        g_UiClassID.AddClassInfo(hClass, nType, szFree);
     const TwUiHandle hWnd = GetSystem().CreateWindowByType(nType, hClass, x, y, pLayer);
     CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_ADD_WINDOW, WPARAM(hWnd));
     return TwUiGetWindow(hWnd);
@@ -184,6 +195,9 @@ void CTwUiToolDoc::CopySelection(bool bCut)
                 m_Clipboard.push_back(CloneWindow(*pChild, &m_ClipboardClasses, true));
         }
     }
+    m_CutClasses.clear();
+    for (int i = 0; bCut && i < m_ClipboardClasses.GetCount(); ++i)
+        m_CutClasses.insert(m_ClipboardClasses.GetClassID(i));
 }
 
 static TwUiWindow* GetLayerOf(TwUiWindow* pWindow) { return pWindow && pWindow->m_pParent ? pWindow->m_pParent : pWindow; }
@@ -191,7 +205,7 @@ static TwUiWindow* GetLayerOf(TwUiWindow* pWindow) { return pWindow && pWindow->
 /// At its old place in the layer, also outside of it.
 void CTwUiToolDoc::PasteChild(const TwUiWindow& copy, TwUiWindow* pLayer)
 {
-    TwUiWindow* pWindow = CreateWindowOfType(copy.m_nType, m_ClipboardClasses.GetName(copy.m_hClass), pLayer->m_nX, pLayer->m_nY, pLayer);
+    TwUiWindow* pWindow = CreateWindowOfType(copy.m_nType, m_ClipboardClasses.GetName(copy.m_hClass), pLayer->m_nX, pLayer->m_nY, pLayer, copy.m_hClass);
     CopyWindowValues(*pWindow, copy);
     pWindow->m_nX = pLayer->m_nX + copy.m_nX;
     pWindow->m_nY = pLayer->m_nY + copy.m_nY;
@@ -221,7 +235,7 @@ void CTwUiToolDoc::PasteClipboard()
             x = pLayer->m_nX + (x < 0 || x > pLayer->m_nWidth ? 0 : x);
             y = pLayer->m_nY + (y < 0 || y > pLayer->m_nHeight ? 0 : y);
         }
-        TwUiWindow* pWindow = CreateWindowOfType(pCopy->m_nType, szName, x, y, pLayer);
+        TwUiWindow* pWindow = CreateWindowOfType(pCopy->m_nType, szName, x, y, pLayer, pCopy->m_hClass);
         if (!pWindow) {
             m_Clipboard.clear();
             break;

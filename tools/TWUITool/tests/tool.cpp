@@ -330,7 +330,8 @@ TEST_F(UiTool, CutTakesTheControlsOfAScene)
             std::map<CString, std::vector<int>> rects;
             for (const TwUiWindow* pLayer : TwUiSystem::GetInstance()->m_windows) {
                 for (const TwUiWindow* p : pLayer->m_children)
-                    rects[g_UiClassID.GetName(p->m_hClass)] = {p->m_nX - pLayer->m_nX, p->m_nY - pLayer->m_nY, p->m_nWidth, p->m_nTextID};
+                    rects[g_UiClassID.GetName(p->m_hClass)] = {p->m_nX - pLayer->m_nX, p->m_nY - pLayer->m_nY, p->m_nWidth, p->m_nTextID,
+                                                               p->m_hClass};   // by which the game finds it
             }
             return rects;
         });
