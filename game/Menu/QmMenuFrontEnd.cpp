@@ -36,6 +36,7 @@ CQmMenuLoadData::CQmMenuLoadData() : CQmMenuScreen(SCREEN_LOAD_DATA)
 {
     m_hWindow = CreateLayer(0x400000);
     AddToList(LOAD_LIST, "New Game", 0);
+    FocusControl(LOAD_LIST);
 }
 
 void CQmMenuLoadData::OnKey(TwUiWindow& from, int nKey)

@@ -28,6 +28,7 @@ CQmMenuGameDataSave::CQmMenuGameDataSave() : CQmMenuScreen(SCREEN_SAVE)
 {
     m_hWindow = CreateLayer(0x2800000);
     FillList(SAVE_LIST, "Save Data", 7);
+    FocusControl(SAVE_LIST);
 }
 
 void CQmMenuGameDataSave::OnKey(TwUiWindow& from, int nKey)

@@ -31,7 +31,7 @@ public:
     virtual void SetParam(int /* n */) {}   // where the player came from: the control that leads there gets the focus
 
     // From a control of the screen; keys also from its layer.
-    virtual void OnClick(TwUiWindow& /* button */) {}
+    virtual void OnClick(TwUiWindow& button) { OnKey(button, KEY_CONFIRM); }   // a button that the layout added to a page
     virtual void OnKey(TwUiWindow& /* from */, int /* nKey */) {}
 
     /// From one frame to the next a page leads on once, and not past its own question: what is pressed after that was meant for the

@@ -10,6 +10,7 @@ CQmMenuSelectStage::CQmMenuSelectStage() : CQmMenuScreen(SCREEN_SELECT_STAGE)
 {
     m_hWindow = CreateLayer(0x1000000);
     FillList(STAGE_LIST, "Stage ", 5);
+    FocusControl(STAGE_LIST);
 }
 
 void CQmMenuSelectStage::OnKey(TwUiWindow& from, int nKey)

@@ -96,6 +96,26 @@ TEST_F(Menus, KeysLeadOutOfASceneThatTakesNoFocus)
     Go({{VK_BACK, 1, SCREEN_PREPARATION, 2}});
 }
 
+TEST_F(Menus, PagesLeadOnWhateverALayoutAddsToThem)
+{
+    Step(2);
+    TwUiSystem& system = *TwUiSystem::GetInstance();
+    for (const int nType : {TwUiTYPE_BUTTON, TwUiTYPE_LISTBOX, TwUiTYPE_TEXT, TwUiTYPE_IMAGECTRL, TwUiTYPE_SLIDER}) {
+        const auto add = [&](int hLayer) {
+            TwUiWindow* pLayer = system.FindWindowByClass(hLayer);
+            TwUiWindow* pNew = TwUiGetWindow(system.CreateWindowByType(nType, hLayer + 0xFFF, 0, 0, pLayer));
+            pNew->SetStyle(TwUiSTYLE_DISABLED, false);
+            system.SetFocusWindow(pNew);
+        };
+        CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_STAGE_NAME);
+        Step(2);
+        add(0x1100000);
+        Go({{VK_RETURN, 1, SCREEN_STAGE_MISSION}});
+        add(0x1200000);
+        Go({{VK_RETURN, 1, SCREEN_PREPARATION}});
+    }
+}
+
 TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
 {
     Step(2);

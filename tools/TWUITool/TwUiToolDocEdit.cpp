@@ -205,7 +205,8 @@ static TwUiWindow* GetLayerOf(TwUiWindow* pWindow) { return pWindow && pWindow->
 /// At its old place in the layer, also outside of it.
 void CTwUiToolDoc::PasteChild(const TwUiWindow& copy, TwUiWindow* pLayer)
 {
-    TwUiWindow* pWindow = CreateWindowOfType(copy.m_nType, m_ClipboardClasses.GetName(copy.m_hClass), pLayer->m_nX, pLayer->m_nY, pLayer, copy.m_hClass);
+    TwUiWindow* pWindow =
+        CreateWindowOfType(copy.m_nType, m_ClipboardClasses.GetName(copy.m_hClass), pLayer->m_nX, pLayer->m_nY, pLayer, copy.m_hClass);
     CopyWindowValues(*pWindow, copy);
     pWindow->m_nX = pLayer->m_nX + copy.m_nX;
     pWindow->m_nY = pLayer->m_nY + copy.m_nY;

@@ -54,7 +54,7 @@ int TwUiSlider::SetRange(int nMin, int nMax)
 int TwUiSlider::Step(bool bUp)
 {
     const int nNext = GetValue() + (bUp ? 1 : -1);
-    return nNext >= m_nMinRange && nNext <= m_nMaxRange ? SetPos(nNext) : GetValue();
+    return (bUp ? nNext <= m_nMaxRange : nNext >= m_nMinRange) ? SetPos(nNext) : GetValue();   // back into the range, too
 }
 
 void TwUiSlider::AddItem(const char* szText, int nData)

@@ -178,6 +178,8 @@ TEST_F(Controls, SliderFollowsPointerAndKeys)
     pSlider->Send(TwUiMSG_SETRANGE, 0, 5);
     EXPECT_EQ(pSlider->GetValue(), 5);
     EXPECT_EQ(pSlider->Step(true), 5);
+    pSlider->SetPos(8);   // as the game does where a layout's slider ends before
+    EXPECT_EQ(pSlider->Step(false), 7);
 
     pSlider->m_nSdType = TwUiSDTYPE_TEXT;
     for (const char* szItem : {"On", "Off", "Sometimes"})
