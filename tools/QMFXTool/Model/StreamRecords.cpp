@@ -9,9 +9,8 @@ void WriteString(CTwDataStream& stream, const std::string& text)
 
 bool ReadString(CTwDataStream& stream, std::string& text)
 {
-    constexpr int nLongest = 511;
     int nLength;
-    if (!ReadRaw(stream, nLength) || nLength < 0 || nLength > nLongest || stream.GetLeft() < DWORD(nLength))
+    if (!ReadRaw(stream, nLength) || nLength < 0 || stream.GetLeft() < DWORD(nLength))
         return false;
     text.resize(nLength);
     return nLength == 0 || stream.Read(text.data(), nLength, 0) == DWORD(nLength);

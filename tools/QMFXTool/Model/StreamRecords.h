@@ -22,6 +22,6 @@ bool ReadRaw(CTwDataStream& stream, T& value)
 
 // false: damaged, or the file ends too early
 void WriteString(CTwDataStream& stream, const std::string& text);
-bool ReadString(CTwDataStream& stream, std::string& text);   // 511 bytes at most
+bool ReadString(CTwDataStream& stream, std::string& text);
 void WriteKeyTable(CTwDataStream& stream, const CTwFXTable& table);
 bool ReadKeyTable(CTwDataStream& stream, CTwFXTable& table);

@@ -73,7 +73,7 @@ void CListEntryDlg::DoDataExchange(CDataExchange* pDX)
     CDialog::DoDataExchange(pDX);
     DDX_Text(pDX, IDC_FILE_PATH, m_strPath);
     DDX_Text(pDX, IDC_NAME, m_strName);
-    DDV_MaxChars(pDX, m_strName, MAX_PATH);   // as in trees; files keep up to 511 bytes
+    DDV_MaxChars(pDX, m_strName, MAX_PATH);   // as in trees
     DDX_Text(pDX, IDC_ICON, m_strIcon);
     DDV_MaxChars(pDX, m_strIcon, 1);
 }

@@ -93,6 +93,25 @@ TEST_F(EffectTool, FilesThatFailAreNamedAndCostNothing)
     }
 }
 
+TEST_F(EffectTool, OpensAProjectWhoseBackgroundLiesInAFolderOfLongForeignName)
+{
+    Start("data\\FX\\fire.fxw");
+    std::string folder = ToLinuxPath(GetPath("").c_str()) + '/';
+    for (int i = 0; i < 70; ++i)
+        folder += "\xE0\xB8\x81";   // a Thai letter, which takes 8 bytes in a path
+    std::filesystem::create_directory(folder);
+    for (const std::string file : {"flag.skin", "flag.tm"})
+        std::filesystem::copy_file(ToLinuxPath(GetPath(file.c_str()).c_str()), folder + '/' + file);
+    m_pProgram->Run([&] {
+        Manager().SetBackgroundMesh(ToDrivePath(folder + "/flag.skin"));
+        EXPECT_TRUE(Manager().SaveProject(GetPath("far.fxw")));
+    });
+    Choose(ID_FILE_OPEN, GetPath("far.fxw"));
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_EQ(m_pProgram->Run([] { return Manager().GetBackgroundMesh(); }), ToDrivePath(folder + "/flag.skin"));
+    EXPECT_FALSE(m_pProgram->Run([] { return Manager().IsModified(); }));
+}
+
 TEST_F(EffectTool, NamesTheTexturesThatItsParticlesMiss)
 {
     Start();
