@@ -233,15 +233,7 @@ int CQmMenuManager::GetReader() const
     return m_nInputPad == -1 ? m_nLastPad : m_nInputPad;
 }
 
-/// Texts and pictures that a layout gives the focus take no keys: their page does.
-void CQmMenuManager::SendButtonKey(int nButton)
-{
-    const TwUiWindow* pFocus = UI().GetFocusWindow();
-    if (pFocus && (pFocus->m_nType == TwUiTYPE_TEXT || pFocus->m_nType == TwUiTYPE_IMAGECTRL))
-        UI().NotifyWindow(pFocus->m_hParent, pFocus->GetHWnd(), TwUiMSG_KEY, 0, nButton);
-    else
-        UI().SendInputMessage(TwUiMSG_KEY, 0, nButton, {});
-}
+void CQmMenuManager::SendButtonKey(int nButton) { UI().SendInputMessage(TwUiMSG_KEY, 0, nButton, {}); }
 
 // The frame
 

@@ -101,10 +101,17 @@ TwUiWindow* CQmMenuScreen::FindControl(int hClass) const
     return pWindow ? pWindow->FindByClass(hClass) : nullptr;
 }
 
+/// Not what the layout leaves out, hides or disables.
+bool CQmMenuScreen::CanFocus(int hClass) const
+{
+    const TwUiWindow* pControl = FindControl(hClass);
+    return pControl && pControl->TakesKeys();
+}
+
 void CQmMenuScreen::FocusControl(int hClass) const
 {
-    if (TwUiWindow* pControl = FindControl(hClass))
-        UI().SetFocusWindow(pControl);
+    if (CanFocus(hClass))
+        UI().SetFocusWindow(FindControl(hClass));
 }
 
 void CQmMenuScreen::SetControlText(int hClass, const char* szText) const
@@ -145,7 +152,7 @@ void CQmMenuScreen::StepFocus(const TwUiWindow& from, int nKey, int hFirst, int 
     if (!nStep || !isInColumn(from.m_hClass))
         return;
     int hNext = from.m_hClass + nStep;
-    while (isInColumn(hNext) && !FindControl(hNext))   // left out of the layout
+    while (isInColumn(hNext) && !CanFocus(hNext))
         hNext += nStep;
     if (isInColumn(hNext))
         FocusControl(hNext);

@@ -54,6 +54,7 @@ protected:
 
     // Controls by their class; those that the layout lacks are ignored.
     TwUiWindow* FindControl(int hClass) const;
+    bool CanFocus(int hClass) const;
     void FocusControl(int hClass) const;
     void SetControlText(int hClass, const char* szText) const;
     /// While two players have no controller, that control says so in place of its own text. Controllers come and go: once a frame.

@@ -77,12 +77,21 @@ TEST_F(Menus, TheChoicePassesOverAButtonThatTheLayoutLeavesOut)
     Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}, {'R', 1, SCREEN_PAUSE}});
     const auto getFocus = [] { return TwUiSystem::GetInstance()->GetFocusWindow(); };
     const int hFirst = getFocus()->m_hClass;
-    const TwUiWindow* pLeftOut = getFocus()->m_pParent->FindByClass(hFirst + 1);
-    ASSERT_TRUE(pLeftOut && TwUiSystem::GetInstance()->CloseWindow(pLeftOut->GetHWnd()));
-    Press('S');
-    EXPECT_EQ(getFocus()->m_hClass, hFirst + 2);
-    Press('W');
-    EXPECT_EQ(getFocus()->m_hClass, hFirst);
+    TwUiWindow* pLeftOut = getFocus()->m_pParent->FindByClass(hFirst + 1);
+    ASSERT_TRUE(pLeftOut);
+    const auto expectPassedOver = [&](const char* szHow) {
+        Press('S');
+        EXPECT_EQ(getFocus()->m_hClass, hFirst + 2) << szHow;
+        Press('W');
+        EXPECT_EQ(getFocus()->m_hClass, hFirst) << szHow;
+    };
+    pLeftOut->SetStyle(TwUiSTYLE_DISABLED, true);
+    expectPassedOver("it takes no focus");
+    pLeftOut->SetStyle(TwUiSTYLE_DISABLED, false);
+    pLeftOut->SetStyle(TwUiSTYLE_VISIBLE, false);
+    expectPassedOver("it is not shown");
+    ASSERT_TRUE(TwUiSystem::GetInstance()->CloseWindow(pLeftOut->GetHWnd()));
+    expectPassedOver("it is not there");
 }
 
 TEST_F(Menus, KeysLeadOutOfASceneThatTakesNoFocus)
@@ -105,7 +114,8 @@ TEST_F(Menus, PagesLeadOnWhateverALayoutAddsToThem)
             TwUiWindow* pLayer = system.FindWindowByClass(hLayer);
             TwUiWindow* pNew = TwUiGetWindow(system.CreateWindowByType(nType, hLayer + 0xFFF, 0, 0, pLayer));
             pNew->SetStyle(TwUiSTYLE_DISABLED, false);
-            system.SetFocusWindow(pNew);
+            system.SetFocusWindow(nullptr);
+            system.SetFocusWindow(pLayer);
         };
         CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_STAGE_NAME);
         Step(2);

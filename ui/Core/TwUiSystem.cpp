@@ -256,8 +256,7 @@ intptr_t TwUiSystem::SetFocusWindow(TwUiWindow* pWindow)
             return 0;
         if (pWindow->m_nType == TwUiTYPE_LAYER) {
             const auto& children = pWindow->m_children;
-            const auto first =
-                std::find_if(children.begin(), children.end(), [](const TwUiWindow* p) { return !(p->m_dwStyle & TwUiSTYLE_DISABLED); });
+            const auto first = std::find_if(children.begin(), children.end(), [](const TwUiWindow* p) { return p->TakesKeys(); });
             if (first != children.end())
                 pWindow = *first;
         }

@@ -92,6 +92,13 @@ bool TwUiWindow::Create(int nType, int hClass, int x, int y, int nWidth, int nHe
 
 bool TwUiWindow::IsWindow() const { return TwUiIsWindow(m_hWnd); }
 
+/// Texts and pictures do nothing with them, also where a layout lets them have the focus.
+bool TwUiWindow::TakesKeys() const
+{
+    const bool bEnabled = (m_dwStyle & (TwUiSTYLE_VISIBLE | TwUiSTYLE_DISABLED)) == TwUiSTYLE_VISIBLE;
+    return bEnabled && m_nType != TwUiTYPE_TEXT && m_nType != TwUiTYPE_IMAGECTRL;
+}
+
 void TwUiWindow::SetStyle(DWORD dwMask, bool bOn)
 {
     if (bool(m_dwStyle & dwMask) != bOn)

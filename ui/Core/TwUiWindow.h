@@ -26,6 +26,7 @@ public:
     bool Create(int nType, int hClass, int x, int y, int nWidth, int nHeight, DWORD dwStyle, TwUiWindow* pParent);
     TwUiHandle GetHWnd() const { return m_hWnd; }
     bool IsWindow() const;
+    bool TakesKeys() const;   // as the player sees it
 
     void SetStyle(DWORD dwMask, bool bOn);   // a single bit
     void SetText(const char* szText);        // null: none
