@@ -363,7 +363,7 @@ class TroopCommand : public CQmAIBuiltinFunction
         const float fDistance = std::hypot(subject.m_vAnchorPos.x - place.x, subject.m_vAnchorPos.z - place.y);
         const bool bIdle = pTroop->m_State.nState == TROOP_IDLE, bMoves = GetTroopFlags(pTroop->m_State.nState) == 1;
         const bool bShoots = pTroop->m_State.nState == TROOP_RANGE_ATTACK;
-        if (!bIdle && !bMoves && !(bShoots && Straggles(fDistance)))
+        if (!bIdle && !bMoves && !(bShoots && Straggles(fDistance)) && !IsLeftBehind(fDistance))
             return;
         if (!ComesNearer(place, fDistance)) {
             subject.PlayIdleAnimation(STAND, 0);
@@ -386,6 +386,13 @@ class TroopCommand : public CQmAIBuiltinFunction
         CQmGameObject& subject = Subject();
         const bool bIsBehind = CurrentType(subject) == STAND && fDistance > Argument(WALK_RADIUS);
         return subject.m_nUnitKind != UNIT_FLYING && !GetEnemy() && (bIsBehind || subject.IsMovingType());
+    }
+
+    /// Its troop has followed an enemy who runs away. Who fights on foot runs after him by himself.
+    bool IsLeftBehind(float fDistance) const
+    {
+        constexpr float fMelee = 1200;
+        return Subject().m_nUnitKind == UNIT_HORSE && CurrentType(Subject()) == STAND && fDistance > fMelee;
     }
 
     /// false: it has walked towards the place for a while without getting there, since something stands on it.

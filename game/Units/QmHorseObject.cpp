@@ -205,7 +205,8 @@ void CQmHorseObject::AimAnew()
 {
     constexpr float fFaces = 0.4f, fTooNear = 150;
     const CQmGameObject* pUnit = ToUnit(m_hPassed);
-    if (!pUnit || pUnit->m_nHP < 1) {   // behind a rock he would circle round the fallen for ever
+    // Behind a rock he would circle round the fallen for ever, and after a kite ride over the whole map.
+    if (!pUnit || pUnit->m_nHP < 1 || pUnit->m_nUnitKind == UNIT_FLYING) {
         m_hPassed = {};
         return;
     }

@@ -371,22 +371,44 @@ TEST_F(Throng, RidersDontWaitForThemselvesAtABridge)
     }
 }
 
-/// Behind a rock they used to circle round him for ever.
-TEST_F(Throng, RidersNoLongerTurnToTheFallen)
+/// Behind a rock they used to circle round him for ever, and they left the battle after a kite that flew over it.
+TEST_F(Throng, RidersNoLongerTurnToTheFallenNorToKites)
 {
     AddTroop("Riders", RIDER, FRIENDS, 12000, 11000).nHorse[0] = HORSE;
     AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 14000);
+    AddTroop("Kites", KITE, ENEMIES, 12000, 14000);
+    for (const char* szEnemy : {"Hillmen", "Kites"}) {
+        Start();
+        g_QMGameData.bUnitAI = false;
+        CQmGameObject& horse = *ToUnit(Troop("Riders").GetUnit(1));
+        horse.ActOnTarget(Troop(szEnemy).GetUnit(0));
+        Run(10);
+        Troop("Hillmen").KillAllUnits();
+        const D3DXVECTOR3 goal = horse.m_vMoveTarget;
+        horse.PlaceOnWorld(12800, 11000);
+        Run(10);
+        g_QMGameData.bUnitAI = true;
+        EXPECT_EQ(horse.m_vMoveTarget.x, goal.x) << szEnemy;
+    }
+}
+
+/// They used to stand there, and to leap to it seconds later.
+TEST_F(Throng, RidersRideAfterTheirTroopWhenItHasFollowedAnEnemy)
+{
+    constexpr float fBehind = 4000;
+    AddTroop("Riders", RIDER, FRIENDS, 12000, 14000).nHorse[0] = HORSE;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 14500);
     Start();
-    g_QMGameData.bUnitAI = false;
+    Run(60);
+    for (const CSmartPtr& hMan : Troop("Hillmen").m_UnitList)
+        ToUnit(hMan)->m_bEnable = false;   // out of sight
     CQmGameObject& horse = *ToUnit(Troop("Riders").GetUnit(1));
-    horse.ActOnTarget(Troop("Hillmen").GetUnit(0));
-    Run(10);
-    Troop("Hillmen").KillAllUnits();
-    const D3DXVECTOR3 goal = horse.m_vMoveTarget;
-    horse.PlaceOnWorld(12800, 11000);
-    Run(10);
-    g_QMGameData.bUnitAI = true;
-    EXPECT_EQ(horse.m_vMoveTarget.x, goal.x);
+    horse.m_vMoveTarget = {12000, 0, 14000 - fBehind};
+    horse.PlaceOnWorld(12000, 14000 - fBehind);
+    horse.ChangeAnimation(ANI_STAND, 0, 0, true);
+    Run(200);
+    EXPECT_EQ(Troop("Riders").m_State.nState, TROOP_MELEE_ATTACK);
+    EXPECT_LT(Troop("Riders").GetDistance({horse.m_Cross.m_Position.x, horse.m_Cross.m_Position.z}), fBehind - 1000);
 }
 
 /// Weak men of all kinds among rocks: nobody is left whom the others don't reach or strike.
