@@ -87,8 +87,9 @@ int TwUiClassIDManager::NewClassID(int nType, const char* szName, int nLayerID)
     unsigned nID = bLayer ? 0 : unsigned(nLayerID) | unsigned(nType) << TYPE_SHIFT;
     do
         nID += bLayer ? LAYER_STEP : 1;
-    while (Find(int(nID)) || s_used.contains(int(nID)));
-    s_used.insert(int(nID));
+    while (Find(int(nID)) || (bLayer && s_used.contains(int(nID))));
+    if (bLayer)
+        s_used.insert(int(nID));
     AddClassInfo(int(nID), nType, szName);
     return int(nID);
 }

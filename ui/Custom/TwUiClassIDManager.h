@@ -17,7 +17,8 @@ public:
 
     /// Makes an id; the name must be free. A control's id holds its layer's.
     int NewClassID(int nType, const char* szName, int nLayerID);
-    /// Ids that saved layouts may still use without a name in the table. No window gets one of them.
+    /// Ids that saved layouts may still use without a name in the table. No new layer gets one of them; a control that is made in
+    /// the place of a removed one gets its id, by which the game finds it.
     static inline std::set<int> s_used;
     bool AddClassInfo(int nID, int nType, const char* szName);
     void MakeUniqueName(char* szName) const;   // may append a few characters

@@ -329,7 +329,9 @@ TEST_F(UiFiles, ClassIdsNumberTheControlsOfALayer)
     EXPECT_EQ(table.NewClassID(TwUiTYPE_LAYER, "Third", 0), 0x300000);
     EXPECT_TRUE(table.Remove(0x200000));
     EXPECT_EQ(table.NewClassID(TwUiTYPE_LAYER, "Again", 0), 0x400000);   // a layout may still use the removed one
-    EXPECT_EQ(table.NewClassID(TwUiTYPE_BUTTON, "Go", 0x100000), 0x101002);
+    EXPECT_EQ(table.NewClassID(TwUiTYPE_BUTTON, "Gone", 0x100000), 0x101002);
+    EXPECT_TRUE(table.Remove(0x101002));
+    EXPECT_EQ(table.NewClassID(TwUiTYPE_BUTTON, "Go", 0x100000), 0x101002);   // in its place
     char szName[20] = "Go";
     table.MakeUniqueName(szName);
     EXPECT_STREQ(szName, "Go_1");
