@@ -357,8 +357,14 @@ static bool IsPictureUsed(int nPicture, const TwUiWindow* pExcept)
 /// Tells the user why the picture cannot be shown.
 static bool CheckImageFile(const CString& strPath, bool bLocal, const TwUiWindow* pFor)
 {
+    constexpr size_t nLongest = sizeof TwUiImageCtrl::m_szFileName - 1;
+    const CString strName = MakeDataPath(strPath.c_str(), bLocal);
+    if (pFor && strName.size() > nLongest) {   // it would be cut, and the picture gone when the layout is opened again
+        ShowWarning(strName + "\nThis path is too long for a control. Copy the picture into the folder \"data\\Interface\", or give it a shorter name.");
+        return false;
+    }
     Kernel().TakeOtherFiles();
-    const int nPicture = TwUiLoadPicture(MakeDataPath(strPath.c_str(), bLocal).c_str());
+    const int nPicture = TwUiLoadPicture(strName.c_str());
     const CString strOthers = ReportOtherFiles();
     const bool bNameUsed = !strOthers.empty() && IsPictureUsed(nPicture, pFor);
     Kernel().ReleaseTexture(nPicture);

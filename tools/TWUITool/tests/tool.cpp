@@ -823,6 +823,30 @@ TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
     EXPECT_EQ(program.Boxes().size(), 1u);
 }
 
+TEST_F(UiTool, TakesNoPictureWhosePathALayoutWouldCut)
+{
+    constexpr UINT nImageMode = 13, nFileName = 39;
+    Start();
+    GuiProgram& program = *m_pProgram;
+    std::string folder = ToLinuxPath(GetPath("Interface").c_str()) + '/';
+    for (int i = 0; i < 32; ++i)
+        folder += "\xE0\xB8\x81";   // a Thai letter, which takes 8 bytes in a path
+    std::filesystem::create_directory(folder);
+    std::filesystem::copy_file(ToLinuxPath(GetPath("Interface\\MenuPage.dds").c_str()), folder + "/Logo.dds");
+    program.Command(ID_FILE_NEW);
+    MakeWindow(1, "Camp", {50, 40});
+    MakeWindow(5, "Logo", {60, 60});
+    program.Run([] { static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(nImageMode)->OnValueChanged("File"); });
+    program.Answer(IDNO);   // the same picture in all languages
+    program.ChooseFile(ToDrivePath(folder + "/Logo.dds").c_str());
+    program.Run([] { static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(nFileName)->OnInplaceButtonDown(); });
+    const std::vector<CString> boxes = program.Boxes();
+    ASSERT_EQ(boxes.size(), 2u);
+    EXPECT_NE(boxes[1].find("too long"), CString::npos) << boxes[1];
+    EXPECT_EQ(GetProperty("Filename"), "");
+    program.Answer(IDNO);   // to saving, at the end
+}
+
 TEST_F(UiTool, OpeningAndClosingChangesNoFile)
 {
     Start();
