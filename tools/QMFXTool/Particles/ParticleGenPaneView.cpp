@@ -616,6 +616,11 @@ void CParticleGenPaneView::OnChangeTexture()
     dialog.m_strInitialDir = strGroup.substr(0, TwGetFileName(strGroup.c_str()) - strGroup.c_str());
     if (dialog.DoModal() != IDOK)
         return;
+    constexpr size_t nLongest = 259;   // of a name in the particles' file
+    if (strlen(TwGetFileName(dialog.GetPathName().c_str())) > nLongest) {
+        ShowMessage(dialog.GetPathName() + "\nParticles cannot hold so long a name. Give the file a shorter one.");
+        return;
+    }
     const CString strOld = GetTexturePath(m_Selected.nEmitter);
     Kernel().TakeOtherFiles();
     GetGroup()->SetEmitterTexture(m_Selected.nEmitter, dialog.GetPathName().c_str());

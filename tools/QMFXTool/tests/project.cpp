@@ -112,6 +112,31 @@ TEST_F(EffectTool, OpensAProjectWhoseBackgroundLiesInAFolderOfLongForeignName)
     EXPECT_FALSE(m_pProgram->Run([] { return Manager().IsModified(); }));
 }
 
+TEST_F(EffectTool, TakesNoTextureWhoseNameParticlesWouldCut)
+{
+    constexpr WPARAM nChange = 4;
+    Start("data\\FX\\fire.fxw");
+    std::string file = ToLinuxPath(GetPath("").c_str()) + '/';
+    for (int i = 0; i < 33; ++i)
+        file += "\xE0\xB8\x81";   // a Thai letter, which takes 8 bytes in a name
+    std::filesystem::copy_file(ToLinuxPath(GetPath("dust.dds").c_str()), file + ".dds");
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
+    const auto getTexture = [] {
+        const auto* pParticle = dynamic_cast<CToolFXParticleElement*>(Manager().FindListEntry("blaze.tpf"));
+        return CString(pParticle->GetGroup()->GetEmitterTexture(0));
+    };
+    const CString strBefore = m_pProgram->Run(getTexture);
+    m_pProgram->Command(ID_WINDOW_GENERATOR);
+    ClickRow(m_pProgram->Child(m_pProgram->Child(m_pProgram->Main(), IDC_GENERATOR_PANE), IDC_TREE), "blaze.tpf/Object 00");
+    m_pProgram->ChooseFile(ToDrivePath(file + ".dds").c_str());
+    m_pProgram->Run([] { Manager().SendToGenerator(WM_COMMAND, nChange); });
+    const std::vector<CString> boxes = m_pProgram->Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("so long a name"), CString::npos) << boxes[0];
+    EXPECT_EQ(m_pProgram->Run(getTexture), strBefore);
+    m_pProgram->Answer(IDNO);   // to saving, at the end
+}
+
 TEST_F(EffectTool, NamesTheTexturesThatItsParticlesMiss)
 {
     Start();
