@@ -94,7 +94,7 @@ LRESULT CTWPropInfoListView::OnCellEdited(WPARAM nCell, LPARAM szText)
             ShowValues();
             return 0;
         }
-        int& nValue = pSkin->*VALUE_COLUMNS[nColumn - COLUMN_FIRST_VALUE].pValue;
+        const auto pValue = VALUE_COLUMNS[nColumn - COLUMN_FIRST_VALUE].pValue;
         const auto* szNew = reinterpret_cast<const char*>(szText);
         const char* szEnd = szNew + strlen(szNew);
         int nNew = 0;
@@ -103,7 +103,8 @@ LRESULT CTWPropInfoListView::OnCellEdited(WPARAM nCell, LPARAM szText)
             AfxMessageBox("Enter a whole number.", MB_ICONWARNING);
             return 0;
         }
-        nValue = nNew;
+        const bool bNone = nNew == 0 && (pValue == &PropSkinInfo::nLinkID || pValue == &PropSkinInfo::nFxIndex);
+        pSkin->*pValue = bNone ? -1 : nNew;   // as skin lists give it back
         doc.OnLinksChanged();
     }
     return 0;

@@ -271,9 +271,15 @@ TEST_F(PropTool, ChangesValuesInTheFormAndInTheList)
     program.Key(VK_DOWN);   // stores it and goes on to the next row
     program.Type("1");
     program.Key(VK_ESCAPE);
+    program.Run([=] {
+        constexpr int nFxIndex = 9;
+        const int nRow = FindListItem(hList, -1, "Crate.skin", true);
+        SendMessage(GetParent(hList), UM_CELL_EDITED, WPARAM(nRow << 16 | nFxIndex), reinterpret_cast<LPARAM>("0"));
+        EXPECT_EQ(GetListItemText(hList, nRow, nFxIndex), "-1");   // as it comes back
+    });
     SaveList("Changed.txt");
     const CString strList = ReadBytes(GetPath("Changed.txt"));
-    EXPECT_NE(strList.find("15,Crate.skin,2,0,0.000000,1,0,0,0,0,16,0,1,2,0,불꽃.tfx,\r\n"), CString::npos) << strList;
+    EXPECT_NE(strList.find("15,Crate.skin,2,0,0.000000,1,0,0,0,0,16,0,-1,2,0,불꽃.tfx,\r\n"), CString::npos) << strList;
     EXPECT_NE(strList.find("16,Crate_BR.skin,0,"), CString::npos);
     program.Boxes();
 }
