@@ -79,7 +79,15 @@ void CQmMenuCharColumn::ShowCharacter(int nPanel, int nCharacter) const
 void CQmMenuCharColumn::SetParam(int n)
 {
     FocusControl(m_hFirstButton + std::clamp(n, 0, CHARACTER_COUNT - 1));
-    ShowCharacter(GetTurn(), n);
+    if (!HasFocus())
+        TakeFocus();
+    ShowFocusedCharacter();
+}
+
+void CQmMenuCharColumn::ShowFocusedCharacter() const
+{
+    if (HasFocus())
+        ShowCharacter(GetTurn(), int(TwUiSystem::GetInstance()->GetFocusWindow()->m_nUserValue));
 }
 
 void CQmMenuCharColumn::OnClick(TwUiWindow& button) { Ask(MESSAGE_SELECT_CHAR, button); }
@@ -91,8 +99,7 @@ void CQmMenuCharColumn::OnKey(TwUiWindow& from, int nKey)
         return;
     }
     StepFocus(from, nKey, m_hFirstButton, CHARACTER_COUNT);
-    if (HasFocus())
-        ShowCharacter(GetTurn(), int(TwUiSystem::GetInstance()->GetFocusWindow()->m_nUserValue));
+    ShowFocusedCharacter();
 }
 
 CQmMenuSelectChar::CQmMenuSelectChar() : CQmMenuCharColumn(SCREEN_SELECT_CHAR, 0x500000, 0x501001, PANELS_OF_ONE, 1) {}

@@ -24,6 +24,7 @@ protected:
 
 private:
     void ShowCharacter(int nPanel, int nCharacter) const;
+    void ShowFocusedCharacter() const;
     void LightPanel(int nPanel) const;
 
     const int m_hFirstButton;

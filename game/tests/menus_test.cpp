@@ -105,6 +105,22 @@ TEST_F(Menus, KeysLeadOutOfASceneThatTakesNoFocus)
     Go({{VK_BACK, 1, SCREEN_PREPARATION, 2}});
 }
 
+TEST_F(Menus, TheCharacterThatIsShownIsTheChosenOne)
+{
+    Step(2);
+    const auto push = [](int nCommand) {
+        CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand);
+        Step(2);
+    };
+    push(MENU_CMD_SELECT_CHAR);
+    push(MENU_CMD_TITLE);
+    TwUiSystem& system = *TwUiSystem::GetInstance();
+    system.pLoader->GetClass(0x501001)->dwAttribute |= TwUiSTYLE_DISABLED;   // the first one cannot be chosen
+    push(MENU_CMD_SELECT_CHAR);
+    EXPECT_EQ(system.GetFocusWindow()->m_hClass, 0x501002);
+    EXPECT_STREQ(system.FindWindowByClass(0x503004)->m_pszText, system.GetFocusWindow()->m_pszText);
+}
+
 TEST_F(Menus, PagesLeadOnWhateverALayoutAddsToThem)
 {
     Step(2);
