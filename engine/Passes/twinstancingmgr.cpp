@@ -70,12 +70,14 @@ int CTwInstancingMgr::AddBones(const CTwStream& stream, const D3DXMATRIX* pBones
     if (stream.GetTechnique() == 0)
         return 0;
     const int nCount = stream.GetBoneCount(), nFirst = int(m_Bones.size());
-    if (stream.GetTechnique() > MOST_BONES_OF_VERTEX || nFirst + nCount > BONES_PER_ROW * BONE_ROWS)
+    if (stream.GetTechnique() > MOST_BONES_OF_VERTEX)
         return -1;
     const size_t nHash = Combine(reinterpret_cast<size_t>(pBones), reinterpret_cast<size_t>(&stream));
     Palette& palette = m_Palettes[nHash >> (64 - PALETTE_BITS)];
     if (palette.pBones == pBones && palette.pStream == &stream && palette.nFrame == nFrame)
         return palette.nFirst;
+    if (nFirst + nCount > BONES_PER_ROW * BONE_ROWS)
+        return -1;
     palette = {pBones, &stream, nFrame, nFirst};
     for (int i = 0; i < nCount; ++i) {
         const int nBone = stream.GetBoneIndex(i);
