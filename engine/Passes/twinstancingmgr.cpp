@@ -39,6 +39,8 @@ bool CTwInstancingMgr::AddInstance(CTwSubMesh* pSubMesh, int nLOD, const D3DXMAT
     if (pMaterial ? nMaterialLook == 0 : pShadowMgr->GetShadowMaterial()->GetInstancingTechnique() == -1)
         return false;
     const CTwStream* pStream = pSubMesh->GetStream(nLOD);
+    if (pMaterial && pStream && pMaterial->GetMaterial()->GetTechniqueIndex(pStream->GetTechnique()) != pStream->GetTechnique())
+        return false;   // the effect leaves the bones out
     const int nFirstBone = pStream ? AddBones(*pStream, pBones) : -1;
     if (nFirstBone == -1)
         return false;

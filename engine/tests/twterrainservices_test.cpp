@@ -325,20 +325,30 @@ TEST_F(TerrainTest, WhatIsDrawnTogetherLooksTheSame)
 {
     // Men with a box on a bone, one of them faded, by the water; a second camera sees them from another side.
     scene.BoxSkin(60, {1, 1, 1, 1});
-    TwSkinFile skin;
-    skin.MeshFile = "box0.tm";
-    skin.SubMeshes.resize(1);
-    skin.SubMeshes[0].EffectFile = "Diffuse.fx";
-    skin.SubMeshes[0].Textures = {"white.dds"};
-    {
-        CTwFileStream stream("crate.skin", CTwFileStream::WRITE);
-        skin.Write(&stream);
-    }
+    scene.ColumnSkin(80, {1, 1, 1, 1});
+    const auto loadSkin = [&](const char* szFile, const char* szMesh, const char* szEffect) {
+        TwSkinFile skin;
+        skin.MeshFile = szMesh;
+        skin.SubMeshes.resize(1);
+        skin.SubMeshes[0].EffectFile = szEffect;
+        skin.SubMeshes[0].Textures = {"white.dds"};
+        TwSkinFileParam still;
+        still.Name = "NoisePower";
+        still.nCode = 47;
+        skin.SubMeshes[0].Params = {still};
+        {
+            CTwFileStream stream(szFile, CTwFileStream::WRITE);
+            skin.Write(&stream);
+        }
+        return kernel.LoadSkin(-1, szFile);
+    };
     constexpr int nMen = 12;
-    const int nCrate = kernel.LoadSkin(-1, "crate.skin"), nColumn = scene.ColumnSkin(80, {1, 0, 0, 1}), nAni = scene.ColumnAnimation();
+    const int nCrate = loadSkin("crate.skin", "box0.tm", "Diffuse.fx"), nAni = scene.ColumnAnimation();
+    // Leaves don't follow bones.
+    const int men[] = {loadSkin("man.skin", "column1.tm", "Diffuse.fx"), loadSkin("leaves.skin", "column1.tm", "Foliage.fx")};
     std::vector<EngineScene::Placed> placed;
     for (int i = 0; i < nMen; ++i) {
-        const int nMan = kernel.CreateAniObjectFromSkin(nColumn, nAni), nBox = kernel.CreateStaticObjectFromSkin(nCrate);
+        const int nMan = kernel.CreateAniObjectFromSkin(men[i % 4 == 3], nAni), nBox = kernel.CreateStaticObjectFromSkin(nCrate);
         kernel.ShowObject(nBox, true);
         kernel.SendObjectMessage(nMan, OBJMSG_LINK_OBJECT, 1, nBox);
         placed.push_back({nMan, {MIDDLE + i % 4 * 200 - 300, 10, MIDDLE + i / 4 * 200 - 200}});
