@@ -9,14 +9,16 @@
 #include <algorithm>
 #include <regex>
 
+// A match takes stack for each of its letters, and anything may lie in the folder: all repetitions end.
+
 /// The places of the layout's text where references of the kind stand.
 static std::vector<std::pair<size_t, size_t>> FindPlaces(LayoutReference kind, const std::string& layout)
 {
     constexpr auto flags = std::regex::icase | std::regex::optimize;
     static const std::regex lines[] = {// by kind; the values stand behind
-                                       std::regex("FONTATTRID\\s*=", flags), std::regex("TEXTID\\s*[=(]", flags),
-                                       std::regex("(UV_MODE|BLOCK_MODE|BAR\\d?_UV|SD_\\w+_UV|UVID|BLOCKID)\\s*[:=]", flags)};
-    static const std::regex value("\"([^\"]*)\"|-?\\d+");
+                                       std::regex("FONTATTRID\\s{0,50}=", flags), std::regex("TEXTID\\s{0,50}[=(]", flags),
+                                       std::regex("(UV_MODE|BLOCK_MODE|BAR\\d?_UV|SD_(LINE|BASE)_UV|UVID|BLOCKID)\\s{0,50}[:=]", flags)};
+    static const std::regex value("\"([^\"]{0,255})\"|-?\\d{1,10}");
     std::vector<std::pair<size_t, size_t>> places;
     for (std::sregex_iterator line(layout.begin(), layout.end(), lines[kind]), end; line != end; ++line) {
         const auto first = (*line)[0].second;
@@ -61,7 +63,9 @@ std::vector<std::pair<CString, std::string>> ReadLayouts()
 std::vector<LayoutWindow> FindWindows(const std::string& layout)
 {
     static const std::string types[] = {"LAYER", "BUTTON", "LISTBOX", "LISTCTRL", "TEXT", "IMAGE", "SLIDER", "CHECKBUTTON"};
-    static const std::regex block("(\\w+)\\s*\\(\\s*\"([^\"\n]*)\"\\s*\\)\\s*\\{\\s*CLASSID\\s*=\\s*(-?\\d+)", std::regex::optimize);
+    static const std::regex block("(\\w{1,20})\\s{0,50}\\(\\s{0,50}\"([^\"\n]{0,255})\"\\s{0,50}\\)\\s{0,50}\\{\\s{0,50}CLASSID\\s{0,50}="
+                                  "\\s{0,50}(-?\\d{1,10})",
+                                  std::regex::optimize);
     std::vector<LayoutWindow> windows;
     for (std::sregex_iterator match(layout.begin(), layout.end(), block), end; match != end; ++match) {
         const auto type = std::find(std::begin(types), std::end(types), (*match)[1].str());

@@ -1151,3 +1151,13 @@ TEST_F(UiTool, FontLooksComeBackWithTheGreatestValuesThatTheyTake)
         });
     }
 }
+
+TEST(LayoutReferences, AFileThatIsNoLayoutHasNone)
+{
+    const std::string letters(300000, 'x'), blanks(300000, ' ');
+    for (const std::string& text : {letters, "TEXT" + blanks, "TEXT (\"" + letters, "FONTATTRID = \"" + letters + '"', "TEXTID" + blanks}) {
+        EXPECT_EQ(FindWindows(text).size(), 0u);
+        for (const LayoutReference kind : {REFERENCE_FONT, REFERENCE_TEXT, REFERENCE_PIECE})
+            EXPECT_EQ(FindReferences(kind, text).size(), 0u);
+    }
+}
