@@ -153,7 +153,12 @@ bool CAIElementData::SetName(const char* szName)
     } else if (m_strName != szName) {
         if (!CopyFileA(m_strPath.c_str(), newPath.c_str(), TRUE))
             return ReportFile(newPath, "The file cannot be created.");
-        DeleteFileA(m_strPath.c_str());
+        if (!DeleteFileA(m_strPath.c_str())) {
+            const CString strReason = GetErrorText(GetLastError());
+            SetFileAttributesA(newPath.c_str(), FILE_ATTRIBUTE_NORMAL);   // the copy is protected like the file
+            DeleteFileA(newPath.c_str());
+            return ReportFile(m_strPath, "The file cannot be renamed.", strReason);
+        }
     }
     m_strPath = newPath;
     m_strName = szName;

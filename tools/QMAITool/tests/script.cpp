@@ -345,6 +345,12 @@ TEST_F(Script, WhatTheDiskRefusesIsNotDone)
     EXPECT_FALSE(m_Unit.RemoveElement("Night"));
     EXPECT_TRUE(m_Unit.FindElement("Night"));
 
+    ASSERT_TRUE(m_Unit.CreateElement("Dawn", ""));
+    SetFileAttributesA(".\\Data\\AI\\Unit\\Spearman_Dawn.ai", FILE_ATTRIBUTE_READONLY);
+    EXPECT_FALSE(m_Unit.FindElement("Dawn")->SetName("Dusk"));
+    EXPECT_TRUE(fs::exists("Data/AI/Unit/Spearman_Dawn.ai"));
+    EXPECT_FALSE(fs::exists("Data/AI/Unit/Spearman_Dusk.ai"));   // it would be a second script
+
     fs::rename("Data/AI/Unit", "Data/AI/Away");
     EXPECT_FALSE(m_Unit.CreateElement("Day", ""));
     EXPECT_FALSE(m_Unit.FindElement("Day"));
