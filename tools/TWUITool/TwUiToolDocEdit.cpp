@@ -64,7 +64,7 @@ TwUiWindow* CTwUiToolDoc::CreateWindowOfType(int nType, const char* szName, int 
     CopyText(szFree, CClassIdDlg::MAX_NAME + 1, szName);
     g_UiClassID.MakeUniqueName(szFree);
     const bool bOldClass = IsCutClass(hOldClass, nType, pLayer);
-    const int hClass = bOldClass ? hOldClass : g_UiClassID.NewClassID(nType, szFree, pLayer ? pLayer->m_hClass : 0);
+    const int hClass = bOldClass ? hOldClass : g_UiClassID.NewClassID(nType, szFree, pLayer ? pLayer->m_hClass : 0, m_CutClasses);
     if (bOldClass)
         g_UiClassID.AddClassInfo(hClass, nType, szFree);
     const TwUiHandle hWnd = GetSystem().CreateWindowByType(nType, hClass, x, y, pLayer);

@@ -81,13 +81,13 @@ const TwUiClassIDManager::ClassInfo* TwUiClassIDManager::Find(int nID) const
     return found == m_pClassInfo.end() ? nullptr : &*found;
 }
 
-int TwUiClassIDManager::NewClassID(int nType, const char* szName, int nLayerID)
+int TwUiClassIDManager::NewClassID(int nType, const char* szName, int nLayerID, const std::set<int>& kept)
 {
     const bool bLayer = nType == TwUiTYPE_LAYER;
     unsigned nID = bLayer ? 0 : unsigned(nLayerID) | unsigned(nType) << TYPE_SHIFT;
     do
         nID += bLayer ? LAYER_STEP : 1;
-    while (Find(int(nID)) || (bLayer && s_used.contains(int(nID))));
+    while (Find(int(nID)) || kept.contains(int(nID)) || (bLayer && s_used.contains(int(nID))));
     if (bLayer)
         s_used.insert(int(nID));
     AddClassInfo(int(nID), nType, szName);

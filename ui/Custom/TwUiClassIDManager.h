@@ -15,8 +15,8 @@ public:
     /// the same id.
     bool Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now);
 
-    /// Makes an id; the name must be free. A control's id holds its layer's.
-    int NewClassID(int nType, const char* szName, int nLayerID);
+    /// Makes an id, none of those that are kept for others; the name must be free. A control's id holds its layer's.
+    int NewClassID(int nType, const char* szName, int nLayerID, const std::set<int>& kept = {});
     /// Ids that saved layouts may still use without a name in the table. No new layer gets one of them; a control that is made in
     /// the place of a removed one gets its id, by which the game finds it.
     static inline std::set<int> s_used;

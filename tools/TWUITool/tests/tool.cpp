@@ -363,6 +363,21 @@ TEST_F(UiTool, CutTakesTheControlsOfAScene)
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
 
+TEST_F(UiTool, WhatIsCutKeepsItsNumberAlsoWhenAnotherControlIsMadeBeforeItIsPasted)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    const auto getClass = [this](const char* szName) { return m_pProgram->Run([=] { return Find(szName)->m_hClass; }); };
+    const int hClass = getClass("OptionCaption1");
+    const std::vector<int> place = GetRect("OptionCaption1");
+    Select({"OptionCaption1"});
+    m_pProgram->Command(ID_EDIT_CUT);
+    MakeWindow(2, "New", {place[0], place[1]});
+    m_pProgram->Command(ID_EDIT_PASTE);
+    EXPECT_EQ(getClass("OptionCaption1"), hClass);
+    EXPECT_NE(getClass("BT_New"), hClass);
+}
+
 TEST_F(UiTool, DeletesASceneWithTheSceneInIt)
 {
     Start();
