@@ -119,7 +119,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         const int nAttribute = CurrentAttribute(subject), nType = CurrentType(subject);
         CQmGameObject* pEnemy = GetEnemy();
         if (!pEnemy) {
-            if (GetDistance(GetPlace(subject), GetStandingPlace(subject)) > float(GetRadius() + Argument(ATTACK_DISTANCE)))
+            if (GetPlaceDistance(subject, subject) > float(GetRadius() + Argument(ATTACK_DISTANCE)))
                 RunToPlace();   // the troop has followed an enemy who runs away
             else if (!subject.IsDead() && nAttribute == BATTLE && nType == STAND && !GiveRoom())
                 subject.ChangeAnimation(STAND, 0, BATTLE, false);
@@ -156,7 +156,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         static std::vector<CSmartPtr> found;
         found.clear();
         const CQmGameObject& subject = Subject();
-        const vector2 place = GetFormationPoint(subject);
+        const vector2 place = GetStandingPlace(subject);
         CQmWorld::GetInstance()->GetUnitsInRange({place.x, 0, place.y}, float(GetRadius()), found);
         const int nCrowd = Argument(CROWD_LIMIT);
         const CQmGameObject* pNearest = nullptr;

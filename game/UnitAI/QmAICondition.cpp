@@ -179,6 +179,6 @@ float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std
 
 float GetPlaceDistance(const CQmGameObject& unit, const CQmGameObject& owner)
 {
-    const vector2 place = GetFormationPoint(owner);
+    const vector2 place = GetStandingPlace(owner);
     return std::hypot(unit.m_vAnchorPos.x - place.x, unit.m_vAnchorPos.z - place.y);
 }

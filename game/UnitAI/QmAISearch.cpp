@@ -126,7 +126,7 @@ void CQmAISearch::Collect()
         m_Found.push_back(m_pOwner->GetMemory().Get(param()));
         break;
     case NEAR_PLACE:
-        CollectNear(GetFormationPoint(subject), param(), m_Found);
+        CollectNear(GetStandingPlace(subject), param(), m_Found);
         break;
     case TARGET_TROOP: {
         const CQmTroopObject* pTroop = ToTroop(subject.GetTroopHandle());

@@ -32,16 +32,10 @@ int GetTurn(unsigned n)
 
 CQmUnitAI* ToUnitAI(const CSmartPtr& ptr) { return static_cast<CQmUnitAI*>(CQmUnitAI::s_UnitAIMng.Find(ptr)); }
 
-vector2 GetFormationPoint(const CQmGameObject& unit)
-{
-    const CQmTroopObject* pTroop = ToTroop(unit.GetTroopHandle());
-    return pTroop ? pTroop->GetPositionXZ() + unit.m_vTroopOffset : vector2(unit.m_vAnchorPos.x, unit.m_vAnchorPos.z);
-}
-
 vector2 GetStandingPlace(const CQmGameObject& unit)
 {
     const CQmTroopObject* pTroop = ToTroop(unit.GetTroopHandle());
-    return pTroop ? pTroop->GetStandingPlace(unit, unit) : GetFormationPoint(unit);
+    return pTroop ? pTroop->GetStandingPlace(unit, unit) : vector2(unit.m_vAnchorPos.x, unit.m_vAnchorPos.z);
 }
 
 vector2 GetWayToPlace(const CQmGameObject& unit)

@@ -179,10 +179,7 @@ private:
 
 CQmUnitAI* ToUnitAI(const CSmartPtr& ptr);   // null: deleted
 
-/// Where the unit has its place in its troop.
-vector2 GetFormationPoint(const CQmGameObject& unit);
-
-/// The same, or before the rock or the edge of the map beyond which that lies: who tried to get there would run to and fro.
+/// Where the unit has its place in its troop, or before the rock, wall or edge of the map beyond which that lies.
 vector2 GetStandingPlace(const CQmGameObject& unit);
 
 /// How far the unit can walk straight ahead on the way to its place.

@@ -643,6 +643,36 @@ TEST_F(Troops, StandTogetherBeforeAWall)
     }
 }
 
+/// Who stands before it since his place lies far beyond it used to look on there while he was struck.
+TEST_F(Troops, DefendThemselvesBeforeAWall)
+{
+    constexpr int nRow = 130;
+    constexpr float fBefore = 12900, fFarBeyond = 800;
+    std::fill_n(&m_Map.m_vecAttrCell[size_t(nRow) * m_Map.m_nAttrWidth], m_Map.m_nAttrWidth, BYTE(GROUND_BLOCKED));
+    TWMapTroop& record = AddTroop("Company", ARCHER, FRIENDS, 12000, fBefore);
+    record.nColumns = 1;
+    record.nRows = 6;
+    record.nSpacing = 3;
+    record.nTotalHP = 100000;
+    TWMapTroop& enemy = AddTroop("Hillman", RAIDER, ENEMIES, 12000, 11900);
+    enemy.nColumns = enemy.nRows = 1;
+    enemy.nTotalHP = 100000;
+    Start();
+    const CQmTroopObject &company = Troop("Company"), &hillman = Troop("Hillman");
+    for (const CSmartPtr& hMan : company.m_UnitList) {
+        CQmGameObject& man = *ToUnit(hMan);
+        man.PlaceOnWorld(12000 + man.m_vTroopOffset.x, fBefore);
+        man.m_bEnable = man.m_vTroopOffset.y > fFarBeyond;
+        if (!man.m_bEnable)
+            man.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    }
+    CQmCameraObject::GetCamera(0)->SetTarget(hillman.GetUnit(0));
+    Run(60 * 90);
+    EXPECT_EQ(company.GetLiveUnitCount(), 1);
+    EXPECT_LT(company.GetHPPercent(), 100);
+    EXPECT_LT(hillman.GetTotalHP(), hillman.GetTotalMaxHP());
+}
+
 /// They used to run on the spot towards the gap between the two.
 TEST_F(Troops, GoRoundRocksThatTouchAtACorner)
 {
