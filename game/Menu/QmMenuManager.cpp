@@ -408,7 +408,11 @@ bool CQmMenuManager::CloseScreen(int nID, const CQmMenuScreen* pScreen)
     const auto place = Find(nID, pScreen);
     if (place == m_ScreenList.end())
         return false;
+    const CQmMenuScreen* pClosed = place->get();
     m_ScreenList.erase(place);
+    std::erase_if(m_ScreenList, [=](const auto& p) {   // its other questions, asked before the same frame, go with it
+        return p->GetScreenID() == SCREEN_MESSAGE_BOX && static_cast<const CQmMenuMessageBox&>(*p).GetListener() == pClosed;
+    });
     return true;
 }
 

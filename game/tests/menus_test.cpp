@@ -340,6 +340,27 @@ TEST_F(Menus, APageLeadsOnOnceBetweenTwoFrames)
     }
 }
 
+TEST_F(Menus, NoQuestionOutlivesItsPage)
+{
+    Step(2);
+    for (const auto& keys : {std::pair(VK_RETURN, VK_BACK), {VK_BACK, VK_RETURN}}) {
+        CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CLOSE_ALL);
+        CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_SELECT_CHAR);
+        Step(2);
+        for (const int nKey : {keys.first, keys.second}) {   // between two frames
+            SetKeyDown(nKey, true);
+            UpdateGame();
+            SetKeyDown(nKey, false);
+            UpdateGame();
+        }
+        Step(2);
+        ASSERT_EQ(GetScreen(), SCREEN_MESSAGE_BOX);
+        Press(VK_RETURN);
+        Step(5);
+        EXPECT_FALSE(TwUiSystem::GetInstance()->FindWindowByClass(0xB00000)) << keys.first;
+    }
+}
+
 TEST_F(Menus, ALanguageWithoutTextsSaysSo)
 {
     Step(2);
