@@ -231,14 +231,21 @@ static bool ReplaceBlock(std::string& script, std::string_view block, const std:
     return true;
 }
 
+/// The lines of a script. Those that share a comment count as one.
 static std::vector<std::string> SplitLines(const std::string& text)
 {
     std::vector<std::string> lines;
+    bool bInComment = false;
     for (size_t nStart = 0; nStart < text.size();) {
         const size_t nEnd = text.find('\n', nStart);
         const size_t nNext = nEnd == std::string::npos ? text.size() : nEnd + 1;
-        lines.push_back(text.substr(nStart, nNext - nStart));
+        if (!bInComment)
+            lines.emplace_back();
+        lines.back() += text.substr(nStart, nNext - nStart);
         nStart = nNext;
+        const std::string continued = lines.back() + "\nword";
+        const std::vector<std::string_view> words = SplitScript(continued);
+        bInComment = words.empty() || words.back().data() != continued.data() + continued.size() - strlen("word");
     }
     return lines;
 }

@@ -407,3 +407,18 @@ TEST_F(Script, OneThatCannotBeReadKeepsItsNameAndItsText)
     EXPECT_EQ(ReadText(".\\Data\\AI\\Unit\\Spearman_Other.ai"), szScript);
     EXPECT_TRUE(m_Unit.RemoveElement("Other"));
 }
+
+TEST_F(Script, IncludesStayOutOfComments)
+{
+    const std::string note = "/* Night watch\n   of spearmen\n   who wait\n#include_ai \"Function\\BattleIdle.ai_func\"\n*/\n";
+    const std::string script = "AI_ELEMENT\n\tAI_FUNC\n\tAI_FUNC_END\nAI_ELEMENT_END\n";
+    Write((note + script).c_str());
+    ASSERT_TRUE(m_Element.Load("Spearman_Test.ai"));
+    std::string includes;
+    for (const std::string file : {"HoldPlace.ai_func", "BattleIdle.ai_func"}) {
+        ASSERT_TRUE(m_Element.AddFunction(file.c_str()));
+        ASSERT_TRUE(m_Element.Save());
+        includes += "#include_ai \"Function\\" + file + "\"\n";
+        EXPECT_TRUE(Read().starts_with(note + includes + "AI_ELEMENT\n")) << Read();
+    }
+}
