@@ -331,10 +331,14 @@ bool CQmCameraObject::IsEventControlled() const { return GetEditMode() || m_bEve
 bool CQmCameraObject::GetEditMode() const { return m_pEventCamera->GetEditMode(); }
 void CQmCameraObject::Shake(int nUpdates, float fAmplitude, int nAxes) { m_pEventCamera->StartQuake(nUpdates, fAmplitude, nAxes); }
 
-/// A failure is told where it is seen: the flights go with the battle.
+/// A failure is told where it is seen: the flights go with the battle. A damaged file holds those of all maps, which may still be mended.
 void CQmCameraObject::SaveEventCamera()
 {
-    if (!m_pEventCamera->Save(Kernel().GetFullName(CAMERA_FILE)))
+    const std::string file = Kernel().GetFullName(CAMERA_FILE);
+    if (TwFileExists(file.c_str()) && !CQmEventCamera().Load(file.c_str()))
+        CQmInterfaceManager::GetInstance()->ShowNotice(
+            (std::string(CAMERA_FILE) + " is damaged and stays as it is.\nMove it away, then save again.").c_str());
+    else if (!m_pEventCamera->Save(file.c_str()))
         CQmInterfaceManager::GetInstance()->ShowNotice(
             (std::string(CAMERA_FILE) + " cannot be written:\n" + GetErrorText(GetLastError())).c_str());
 }

@@ -348,6 +348,15 @@ TEST_F(Camera, LeavesADamagedFileOfShotsAlone)
     Write("data/default.cam", "half of it");
     Start();
     EXPECT_EQ(Read("data/default.cam"), "half of it");
+    Get().SetEditMode(true);
+    Hold({'K'}, 1);   // a station
+    TakeConsole();
+    Get().SaveEventCamera();
+    EXPECT_EQ(Read("data/default.cam"), "half of it") << "it may still be mended";
+    EXPECT_NE(TakeConsole(), "");
+    std::filesystem::remove(Linux("data/default.cam"));
+    Get().SaveEventCamera();
+    EXPECT_GT(Read("data/default.cam").size(), 540u);
 }
 
 TEST_F(Camera, EditorKeepsViewsAndShowsThemAgain)
