@@ -353,6 +353,8 @@ void CQmMenuManager::Answer(const MENU_COMMAND& command)
     if (std::any_of(m_ScreenList.begin(), m_ScreenList.end(), [=](const auto& p) { return p.get() == pListener; }))
         pListener->OnMessageBox(int(command.dwParam3), command.dwParam4, int(command.dwParam5));
     CloseScreen(SCREEN_MESSAGE_BOX, pBox);
+    if (command.dwParam5 == ANSWER_YES)   // the others were meant for the page as it was
+        CloseQuestions(pListener);
 }
 
 void CQmMenuManager::ReturnToPreparation(int nFrom)
@@ -410,10 +412,16 @@ bool CQmMenuManager::CloseScreen(int nID, const CQmMenuScreen* pScreen)
         return false;
     const CQmMenuScreen* pClosed = place->get();
     m_ScreenList.erase(place);
-    std::erase_if(m_ScreenList, [=](const auto& p) {   // its other questions, asked before the same frame, go with it
-        return p->GetScreenID() == SCREEN_MESSAGE_BOX && static_cast<const CQmMenuMessageBox&>(*p).GetListener() == pClosed;
-    });
+    CloseQuestions(pClosed);
     return true;
+}
+
+/// A page may have asked several ones between two frames.
+void CQmMenuManager::CloseQuestions(const CQmMenuScreen* pListener)
+{
+    std::erase_if(m_ScreenList, [=](const auto& p) {
+        return p->GetScreenID() == SCREEN_MESSAGE_BOX && static_cast<const CQmMenuMessageBox&>(*p).GetListener() == pListener;
+    });
 }
 
 int CQmMenuManager::CloseFirst(const std::vector<int>& ids)

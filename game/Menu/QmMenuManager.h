@@ -149,6 +149,7 @@ private:
 
     bool OpenScreen(int nID, intptr_t dwParam1 = 0, intptr_t dwParam2 = 0, intptr_t dwParam3 = 0);
     bool CloseScreen(int nID, const CQmMenuScreen* pScreen = nullptr);
+    void CloseQuestions(const CQmMenuScreen* pListener);
     int CloseFirst(const std::vector<int>& ids);   // returns its id; -1: none of them is open
     void DestroyAllScreens();
     void LoadLayoutOnce(int nID);

@@ -361,6 +361,23 @@ TEST_F(Menus, NoQuestionOutlivesItsPage)
     }
 }
 
+TEST_F(Menus, APlayerWhoConfirmsTwiceDoesNotChooseForTheOther)
+{
+    Step(2);
+    g_QMGameData.nPlayerCount = 2;
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CLOSE_ALL);
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_SELECT_CHAR_2P);
+    Step(2);
+    for (int i = 0; i < 2; ++i) {   // between two frames
+        SetKeyDown(VK_RETURN, true);
+        UpdateGame();
+        SetKeyDown(VK_RETURN, false);
+        UpdateGame();
+    }
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_SELECT_CHAR_2P}, {VK_RETURN, 1, SCREEN_MESSAGE_BOX}, {VK_RETURN, 1, SCREEN_SELECT_STAGE}});
+}
+
 TEST_F(Menus, ALanguageWithoutTextsSaysSo)
 {
     Step(2);
