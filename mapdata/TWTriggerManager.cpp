@@ -30,7 +30,7 @@ TWTriggerManager::TWTriggerManager(bool bTemplates)
 void TWTriggerManager::Clear()
 {
     m_Triggers.clear();
-    m_CopiedTriggers.clear();
+    CopyTriggers({});
     m_Variables.clear();
     ResetEvents();
 }
@@ -264,6 +264,24 @@ void TWTriggerManager::RenumberReferences(TRIGGER_REFERENCE kind, Renumber renum
     ChangeReferences(kind, [&](TWTriggerDefaultData& param) { param.SetInt(renumber(param.GetInt())); });
 }
 
+/// After a change of the list of triggers.
+template <class Renumber>
+void TWTriggerManager::RenumberTriggers(Renumber renumber)
+{
+    RenumberReferences(REFERENCE_TRIGGER, renumber);
+    for (int& nTrigger : m_CopiedFrom)
+        nTrigger = renumber(nTrigger);
+}
+
+template <class Renumber>
+void TWTriggerManager::RenumberTriggersIn(const CTwTrigger& trigger, Renumber renumber) const
+{
+    for (CTwTriggerItem* pItem : ListItems(trigger))
+        for (TWTriggerDefaultData& param : pItem->m_Params)
+            if (IsReference(REFERENCE_TRIGGER, *pItem, param))
+                param.SetInt(renumber(param.GetInt()));
+}
+
 std::vector<int> TWTriggerManager::FindTexts(TRIGGER_REFERENCE kind, const char* szName)
 {
     std::vector<int> numbers;
@@ -393,33 +411,47 @@ static std::unique_ptr<CTwTrigger> CopyWhole(const CTwTrigger& trigger)
 void TWTriggerManager::InsertTrigger(int i, const CTwTrigger& trigger)
 {
     m_Triggers.insert(m_Triggers.begin() + i, CopyWhole(trigger));
-    RenumberReferences(REFERENCE_TRIGGER, AfterInsertion(i));
+    RenumberTriggers(AfterInsertion(i));
 }
+
+/// By these numbers downwards the copied triggers know those of them that were deleted since, to find them when they are pasted.
+static constexpr int FIRST_COPY = -2;
 
 void TWTriggerManager::DeleteTrigger(int i)
 {
     m_Triggers.erase(m_Triggers.begin() + i);
-    RenumberReferences(REFERENCE_TRIGGER, AfterDeletion(i));
+    const auto copied = std::find(m_CopiedFrom.begin(), m_CopiedFrom.end(), i);
+    for (size_t n = 0; copied != m_CopiedFrom.end() && n < m_CopiedTriggers.size(); ++n)
+        RenumberTriggersIn(*m_CopiedTriggers[n],
+                           [=, this](int nTrigger) { return nTrigger == i ? FIRST_COPY - int(copied - m_CopiedFrom.begin()) : nTrigger; });
+    RenumberTriggers(AfterDeletion(i));
 }
 
 void TWTriggerManager::MoveTrigger(int nFrom, int nTo)
 {
     Move(m_Triggers, nFrom, nTo);
-    RenumberReferences(REFERENCE_TRIGGER, AfterMove(nFrom, nTo));
+    RenumberTriggers(AfterMove(nFrom, nTo));
 }
 
 void TWTriggerManager::CopyTriggers(const std::vector<int>& rows)
 {
     m_CopiedTriggers.clear();
+    m_CopiedFrom = rows;
     for (const int nRow : rows)
         m_CopiedTriggers.push_back(CopyWhole(*m_Triggers[nRow]));
 }
 
 int TWTriggerManager::PasteTriggers(int i)
 {
-    for (const auto& pCopied : m_CopiedTriggers)
-        InsertTrigger(i++, *pCopied);
-    return int(m_CopiedTriggers.size());
+    const int nCount = int(m_CopiedTriggers.size());
+    for (int n = 0; n < nCount; ++n)
+        InsertTrigger(i + n, *m_CopiedTriggers[n]);
+    for (int n = i; n < i + nCount; ++n)
+        RenumberTriggersIn(*m_Triggers[n], [=](int nTrigger) {
+            const int nCopy = FIRST_COPY - nTrigger;
+            return nCopy >= 0 && nCopy < nCount ? i + nCopy : nTrigger;
+        });
+    return nCount;
 }
 
 void TWTriggerManager::AddVariableDefault()

@@ -115,10 +115,15 @@ private:
     void ChangeReferences(TRIGGER_REFERENCE kind, Change change);
     template <class Renumber>
     void RenumberReferences(TRIGGER_REFERENCE kind, Renumber renumber);
+    template <class Renumber>
+    void RenumberTriggers(Renumber renumber);
+    template <class Renumber>
+    void RenumberTriggersIn(const CTwTrigger& trigger, Renumber renumber) const;
     template <class Test>
     std::vector<std::string> FindUsersOf(TRIGGER_REFERENCE kind, Test refers, const std::vector<int>& without) const;
 
     TWOwnedList<CTwTrigger> m_CopiedTriggers;
+    std::vector<int> m_CopiedFrom;   // where they stand; -1: deleted
     CTwTriggerCondition m_EditCondition;
     CTwTriggerAction m_EditAction;
 };

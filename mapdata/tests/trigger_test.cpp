@@ -305,6 +305,23 @@ TEST_F(Triggers, EditingKeepsGroupsAndReferences)
     EXPECT_EQ(triggers(), "-1 2 2");
     EXPECT_EQ(manager.PasteTriggers(0), 1);   // the copy refers to the same one
     EXPECT_EQ(triggers(), "-1 3 2 3 2");
+
+    // Copied, deleted and pasted elsewhere, two still start each other; what they know of others stays, too.
+    manager.Clear();
+    for (const int nNext : {1, 2, 1, 0}) {
+        manager.AddTrigger("");
+        manager.m_Triggers.back()->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_ACTIVATE, {Value(nNext)}));
+    }
+    manager.m_Events[0]->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_RESET, {Value(3)}));
+    manager.m_Triggers[2]->AddAction(MakeItem<CTwTriggerAction>(ACT_TRIGGER_ACTIVATE, {Value(3)}));
+    manager.CopyTriggers({1, 2});
+    manager.DeleteTrigger(2);
+    manager.DeleteTrigger(1);
+    EXPECT_EQ(triggers(), "1 -1 0");
+    manager.PasteTriggers(2);
+    EXPECT_EQ(triggers(), "1 -1 0 3 2 1");
+    manager.PasteTriggers(0);
+    EXPECT_EQ(triggers(), "3 1 0 3 -1 2 5 4 3");
 }
 
 TEST_F(Triggers, NamesAreFollowedByTheirKind)

@@ -227,13 +227,15 @@ void CTriggerListPage::OnToggleAll()
 
 void CTriggerListPage::OnUpdateClipboard(CCmdUI* pUI) { pUI->Enable(GetTrigger() && GetFocusedList() != -1); }
 
-void CTriggerListPage::OnCopy()
+void CTriggerListPage::Copy(TRIGGER_ITEM kind)
 {
-    const int nList = GetFocusedList();
-    if (nList == ITEM_CONDITION)
-        m_View.GetClipboard().CopyConditions(GetTrigger(), m_Lists[nList].GetSelectedRows());
+    const std::vector<int> rows = m_Lists[kind].GetSelectedRows();
+    if (rows.empty())   // what was cut before stays in the clipboard
+        return;
+    if (kind == ITEM_CONDITION)
+        m_View.GetClipboard().CopyConditions(GetTrigger(), rows);
     else
-        m_View.GetClipboard().CopyActions(GetTrigger(), m_Lists[nList].GetSelectedRows());
+        m_View.GetClipboard().CopyActions(GetTrigger(), rows);
 }
 
 void CTriggerListPage::OnCut()
@@ -274,17 +276,25 @@ static int CountBefore(const std::vector<int>& rows, int nRow)
     return int(std::lower_bound(rows.begin(), rows.end(), nRow) - rows.begin());
 }
 
+/// Whether the rows lie where they are dropped: the hand was not still at a click.
+static bool IsSlip(const std::vector<int>& rows, int nTarget)
+{
+    return nTarget >= rows.front() && nTarget <= rows.back() && rows.back() - rows.front() + 1 == int(rows.size());
+}
+
 void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
 {
     const TRIGGER_ITEM kind = GetKind(pHeader->idFrom);
     CTWTriggerListCtrl& list = m_Lists[kind];
     const std::vector<int> rows = list.GetSelectedRows();
-    OnCopy();
     POINT drop;
     if (!DragRows(list, &drop))
         return;
     const int nTrigger = Doc().FindView<CTWTriggerTreeView>()->TriggerAtPoint(drop);
     const int nTarget = list.RowAtPoint(drop);
+    if (IsSlip(rows, nTarget))
+        return;
+    Copy(kind);
     if (nTrigger != -1) {
         Paste(m_View.GetClipboard(), *Manager().m_Triggers[size_t(nTrigger)], kind, -1);
         Changed();
@@ -353,9 +363,13 @@ LRESULT CTriggerVariableListPage::OnListKey(WPARAM nKey, LPARAM nID)
 void CTriggerVariableListPage::OnBeginDrag(NMHDR*, LRESULT*)
 {
     const std::vector<int> rows = m_List.GetSelectedRows();
-    m_View.GetClipboard().CopyVariables(rows);
     POINT drop;
-    const int nTarget = DragRows(m_List, &drop) ? m_List.RowAtPoint(drop) : -1;
+    if (!DragRows(m_List, &drop))
+        return;
+    const int nTarget = m_List.RowAtPoint(drop);
+    if (IsSlip(rows, nTarget))
+        return;
+    m_View.GetClipboard().CopyVariables(rows);
     if (nTarget == -1)
         return;
     // Each move leaves the places of the rows that are still to be moved.

@@ -58,7 +58,8 @@ private:
     void OnOr();
     void OnToggle();
     void OnToggleAll();
-    void OnCopy();
+    void Copy(TRIGGER_ITEM kind);   // what is selected
+    void OnCopy() { Copy(TRIGGER_ITEM(GetFocusedList())); }
     void OnCut();
     void OnPaste();
     void OnUpdateClipboard(CCmdUI* pUI);

@@ -232,6 +232,30 @@ TEST_F(TriggerEditor, RowsAreCopiedMovedAndJoined)
     EXPECT_TRUE(program.Run([] { return Manager().m_Triggers[3]->m_Actions[0]->IsEnabled(); }));
 }
 
+TEST_F(TriggerEditor, WhatWasCutStaysUntilSomethingElseIsCopied)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickTree("2 - Flank");
+    const std::vector<CString> actions = Rows(ID_ACTIONS);
+    ClickRow(Control(ID_ACTIONS), 0);
+    ClickRow(Control(ID_ACTIONS), 1, MK_LBUTTON | MK_SHIFT);
+    program.Key('X', MK_CONTROL);
+    EXPECT_EQ(Rows(ID_ACTIONS).size(), 1u);
+    ClickTree("3 - Victory");
+    const auto slip = [&](UINT nList, int nRow) {   // a click whose hand is not quite still
+        const HWND hList = Control(nList);
+        const POINT from = RowPoint(hList, nRow), to = {from.x + 12, from.y + 2};
+        program.Drag(hList, {from, to, to});
+    };
+    slip(ID_CONDITIONS, 0);
+    slip(ID_CONDITIONS, 1);   // the row for a new one
+    slip(ID_ACTIONS, 0);
+    slip(ID_ACTIONS, 1);
+    program.Key('C', MK_CONTROL);   // of nothing
+    program.Key('V', MK_CONTROL);
+    EXPECT_EQ(Rows(ID_ACTIONS), (std::vector<CString>{Rows(ID_ACTIONS)[0], actions[0], actions[1], actions[2]}));
+}
+
 TEST_F(TriggerEditor, EditsLeaveAlternativesAlternatives)
 {
     GuiProgram& program = *m_pProgram;
