@@ -68,7 +68,8 @@ static std::string_view FindBlock(std::string_view text, std::string_view first,
 static std::string_view FindDescription(std::string_view text) { return FindBlock(text, "AI_DESCRIPTION", "AI_DESCRIPTION_END"); }
 static std::string_view FindCalls(std::string_view text) { return FindBlock(text, "AI_FUNC", "AI_FUNC_END"); }
 
-/// The elements of a script that call no functions, which the tool doesn't show: archers shoot by one, horses charge.
+/// The elements of a script that call no functions, which the tool doesn't show: archers shoot by one, horses charge. The script's
+/// variables go with them.
 static std::string FindBlocksWithoutCalls(const std::string& path)
 {
     std::string script, blocks;
@@ -76,15 +77,18 @@ static std::string FindBlocksWithoutCalls(const std::string& path)
         return "";
     script = FromEditor(script);
     const char* pStart = nullptr;
+    std::string last;   // word of the block
     for (const std::string_view word : SplitScript(script)) {
-        if (word == "AI_ELEMENT")
+        if (word == "AI_ELEMENT" || (word == "AI_GLOBAL_VARIABLE" && !pStart)) {
             pStart = word.data();
-        else if (word == "AI_FUNC")
+            last = std::string(word) + "_END";
+        } else if (word == "AI_FUNC") {
             pStart = nullptr;
-        else if (word == "AI_ELEMENT_END" && pStart)
+        } else if (word == last && pStart) {
             blocks += std::string(std::exchange(pStart, nullptr), word.data() + word.size()) + "\n\n";
-        else if (word == "AI_END")
+        } else if (word == "AI_END") {
             break;
+        }
     }
     return blocks;
 }

@@ -314,13 +314,13 @@ TEST_F(Script, NamesNeverCostAnotherFile)
 
 TEST_F(Script, ANewOneKeepsWhatItsUnitDoesWithoutFunctions)
 {
-    Write("AI_ELEMENT\nAI_FUNC\nAI_FUNC_END\nAI_ELEMENT_END\nAI_ELEMENT\n\tAI_ACTION\n\t\tDO_WAIT "
-          "1\n\tAI_ACTION_END\nAI_ELEMENT_END\nAI_END\n");
+    const std::string variables = "AI_GLOBAL_VARIABLE \"comes\" 0 0 AI_GLOBAL_VARIABLE_END\n";
+    const std::string element = "AI_ELEMENT\n\tAI_ACTION\n\t\tDO_SET_INT \"comes\" 1\n\tAI_ACTION_END\nAI_ELEMENT_END\n";
+    Write((variables + "AI_ELEMENT\nAI_FUNC\nAI_FUNC_END\nAI_ELEMENT_END\n" + element + "AI_END\n").c_str());
     std::filesystem::rename("Data/AI/Unit/Spearman_Test.ai", "Data/AI/Unit/Spearman_Default.ai");
     ASSERT_TRUE(m_Unit.CreateElement("Night", ""));
     const std::string script = ReadText(".\\Data\\AI\\Unit\\Spearman_Night.ai");
-    EXPECT_TRUE(script.ends_with("\tAI_FUNC\n\tAI_FUNC_END\nAI_ELEMENT_END\n\n"
-                                 "AI_ELEMENT\n\tAI_ACTION\n\t\tDO_WAIT 1\n\tAI_ACTION_END\nAI_ELEMENT_END\n\nAI_END\n"))
+    EXPECT_TRUE(script.ends_with("\tAI_FUNC\n\tAI_FUNC_END\nAI_ELEMENT_END\n\n" + variables + '\n' + element + "\nAI_END\n"))
         << script;
 }
 
