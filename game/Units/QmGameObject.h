@@ -137,6 +137,7 @@ public:
     bool Dismount();
 
     void SetCarried(bool bCarried);   // by a horse
+    void HangInSaddle(const CQmGameObject& rider, bool bMounted) const;   // how the engine draws him
     void LoseGround();                // a dead one falls on; the living do so by themselves
 
     void Push(const D3DXVECTOR3& move);

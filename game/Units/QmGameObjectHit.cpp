@@ -369,6 +369,14 @@ bool CQmGameObject::Dismount()
     return true;
 }
 
+void CQmGameObject::HangInSaddle(const CQmGameObject& rider, bool bMounted) const
+{
+    if (bMounted)
+        Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_OBJECT_TO_BONE_NAME, intptr_t(SADDLE_BONE), rider.m_nObjectIndex);
+    else
+        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_UNLINK_OBJECT, rider.m_nObjectIndex);
+}
+
 /// Either the rider's AI steers, or the horse's.
 void CQmGameObject::SwitchAI(bool bRider, const CQmGameObject* pHorse)
 {

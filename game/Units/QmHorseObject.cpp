@@ -35,7 +35,7 @@ bool CQmHorseObject::AcceptRider(const CSmartPtr& hRider, int nPlayer)
     CQmGameObject* pRider = ToUnit(hRider);
     if (!m_bEnable || ToUnit(m_Rider) || !pRider || IsDead())
         return false;
-    Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_LINK_OBJECT_TO_BONE_NAME, intptr_t(SADDLE_BONE), pRider->m_nObjectIndex);
+    HangInSaddle(*pRider, true);
     m_Rider = hRider;
     m_nRidingPlayer = nPlayer;
     pRider->SetCarried(true);
@@ -56,7 +56,7 @@ bool CQmHorseObject::ReleaseRider()
         m_bUseDirectionProbe = true;
     }
     if (pRider) {
-        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_UNLINK_OBJECT, pRider->m_nObjectIndex);
+        HangInSaddle(*pRider, false);
         pRider->SetCarried(false);
     }
     m_Rider = m_hPassed = {};   // the next rider may be a player, who steers himself

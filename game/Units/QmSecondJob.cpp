@@ -30,10 +30,21 @@ void CQmSecondJob::Switch(bool bSecond)
     if (bSecond == m_bSecond || !m_pUnitInfo)
         return;
     m_bSecond = bSecond;
+    SetMounted(false);
     Kernel().ShowObject(m_pOwner->m_nObjectIndex, false);
     m_pOwner->SwapEngineObject(m_nObjectIndex);
     std::swap(m_nAniSet, m_pOwner->m_nAniSet);
     std::swap(m_pSignalData, m_pOwner->m_pSignalData);
     std::swap(m_pUnitInfo, m_pOwner->m_pUnitInfo);
     m_pOwner->m_Parts.Rehang(m_nObjectIndex, m_pOwner->m_nObjectIndex);
+    SetMounted(true);
+}
+
+/// For the owner in a saddle, and for the rider whom he carries.
+void CQmSecondJob::SetMounted(bool bMounted) const
+{
+    if (const CQmGameObject* pHorse = ToUnit(m_pOwner->m_Horse))
+        pHorse->HangInSaddle(*m_pOwner, bMounted);
+    if (const CQmGameObject* pRider = ToUnit(m_pOwner->m_Rider))
+        m_pOwner->HangInSaddle(*pRider, bMounted);
 }

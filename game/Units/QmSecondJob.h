@@ -17,6 +17,8 @@ public:
     void Switch(bool bSecond);
 
 private:
+    void SetMounted(bool bMounted) const;
+
     CQmGameObject* m_pOwner;
     bool m_bSecond = false;
     // What the owner doesn't use at present.

@@ -8,6 +8,7 @@
 #include "QmItem.h"
 #include "QmLiquidObject.h"
 #include "QmProjectile.h"
+#include "QmSecondJob.h"
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "twclothobject.h"
@@ -837,4 +838,31 @@ TEST_F(Units, ShowThePartsForWhichTheirAnimationsAsk)
     }
     for (const int nObject : objects)
         EXPECT_EQ(kernel.GetObject(nObject), nullptr);
+}
+
+TEST_F(Units, WhoChangesHisJobInTheSaddleSitsThereUntilHeDismounts)
+{
+    Start();
+    CQmGameObject& rider = Make(RIDER, FRIENDS, 9000, 9000);
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 9000, 9000);
+    CQmSecondJob job(&rider, RIDER);
+    const auto getCarrier = [&] {
+        Run(1);
+        return Kernel().GetObject(rider.m_nObjectIndex)->GetParent();
+    };
+    ASSERT_TRUE(rider.Mount(horse.GetHandle()));
+    EXPECT_EQ(getCarrier(), horse.m_nObjectIndex);
+    job.Switch(true);
+    EXPECT_EQ(getCarrier(), horse.m_nObjectIndex);
+    ASSERT_TRUE(rider.Dismount());
+    EXPECT_EQ(getCarrier(), -1);
+    job.Switch(false);
+    EXPECT_EQ(getCarrier(), -1);   // or he would be drawn on the horse wherever he goes
+
+    CQmSecondJob gallop(&horse, HORSE);
+    ASSERT_TRUE(rider.Mount(horse.GetHandle()));
+    gallop.Switch(true);
+    EXPECT_EQ(getCarrier(), horse.m_nObjectIndex);
+    gallop.Switch(false);
+    EXPECT_EQ(getCarrier(), horse.m_nObjectIndex);
 }
