@@ -7,6 +7,7 @@
 #include "QmTroopObject.h"
 #include "QmVector.h"
 #include "QmWorld.h"
+#include "TWGroundCell.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
@@ -58,6 +59,9 @@ bool CQmHorseObject::ReleaseRider()
     if (pRider) {
         HangInSaddle(*pRider, false);
         pRider->SetCarried(false);
+        CTwCross& place = pRider->m_Cross;
+        if (!IsWalkable(World().GetAttribute(place.m_Position.x, place.m_Position.z)))   // the saddle reached over a wall's edge
+            place.SetPosition(m_Cross.m_Position.x, place.m_Position.y, m_Cross.m_Position.z);
     }
     m_Rider = m_hPassed = {};   // the next rider may be a player, who steers himself
     if (!IsDead())

@@ -296,6 +296,23 @@ TEST_F(Units, ARiderAtTheEdgeOfTheMapStaysOnIt)
     EXPECT_STREQ(TwGetAssertText(), "");   // a report stops the picture for five seconds
 }
 
+TEST_F(Units, WhoDismountsBeforeAWallDoesntStandInIt)
+{
+    Start();
+    SetCell(50, 51, 1);
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    Press('K', 1);
+    ASSERT_TRUE(Hero().IsMounted());
+    Run(60);
+    horse.PlaceOnWorld(5050, 5099);
+    horse.TurnTo(5050, 1);   // the saddle is a little behind its middle
+    Run(2);
+    ASSERT_GT(Hero().m_Cross.m_Position.z, 5100);
+    Press('K', 1);
+    ASSERT_FALSE(Hero().IsMounted());
+    EXPECT_EQ(World().GetAttribute(Hero().m_Cross.m_Position.x, Hero().m_Cross.m_Position.z), 0);
+}
+
 TEST_F(Units, ARiddenHorseForgetsItsPlaceInTheHerd)
 {
     TWMapTroop& record = AddTroop("Herd", -1, FRIENDS, 9000, 9000);
