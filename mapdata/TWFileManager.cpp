@@ -36,10 +36,12 @@ bool TWFileManager::LoadMap(const char* szPath)
         return false;
     }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
-    if (!ReadMap(stream)) {
+    TWFileManager loaded = *this;
+    if (!loaded.ReadMap(stream) || loaded.m_Height.nCellsX < 1 || loaded.m_Height.nCellsZ < 1) {   // nothing can stand on no ground
         MapReport("The map %s is damaged.", szPath);
         return false;
     }
+    *this = std::move(loaded);
     return true;
 }
 

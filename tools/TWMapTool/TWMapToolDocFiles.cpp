@@ -56,7 +56,7 @@ void CTWMapToolDoc::OnLoadTerrain()
     }
     CollectRecords();   // areas, troops and paths stay
     TWFileManager map = m_Map;
-    if (!map.ReadTerrain(stream)) {
+    if (!map.ReadTerrain(stream) || map.m_Height.nCellsX < 1 || map.m_Height.nCellsZ < 1) {
         AfxMessageBox((strPath + "\nThe terrain file is damaged.").c_str(), MB_ICONWARNING);
         return;
     }

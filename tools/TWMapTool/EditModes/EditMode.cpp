@@ -260,12 +260,14 @@ public:
 
     bool OnLButtonDown(UINT nFlags, POINT point) override
     {
-        const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(point));
-        if (!(nFlags & MK_RBUTTON) && nFlags & MK_CONTROL && hit) {
+        if (nFlags & MK_RBUTTON || !(nFlags & MK_CONTROL))
+            return false;
+        if (const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(point))) {
             m_Doc.m_Painter.FillCells({hit.x, hit.z}, GetValue(nFlags));
-            m_bDirty = true;
+            m_Doc.CheckPoint(PART_CELL);
+            m_View.Invalidate(false);
         }
-        return false;
+        return true;   // the brush would reach over the borders of what was filled
     }
 
     bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override { return MoveCamera(nFlags, delta) || PickPlace(point); }

@@ -154,6 +154,28 @@ TEST_F(MapTool, PaintsLayersColoursAndCells)
     EXPECT_EQ(cell(), CELL_BLOCKED);
 }
 
+TEST_F(MapTool, FillingStaysWithinItsBorders)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto cell = [&](int x, int z) { return program.Run([=] { return Doc().m_Cells.GetCell(x, z); }); };
+    program.Run([] {
+        BrushWay border;
+        for (int i = 195; i <= 205; ++i)
+            border.insert(border.end(), {{i, 195}, {i, 205}, {195, i}, {205, i}});
+        Doc().m_Painter.PaintCells(border, CELL_BLOCKED);
+        Doc().CheckPoint(PART_CELL);
+    });
+    program.Command(ID_BRUSH_LAST);   // wider than the place
+    program.Command(ID_MODE_ATTRIBUTE);
+    ClickAt(20050, 20050, MK_LBUTTON | MK_CONTROL);
+    EXPECT_EQ(cell(196, 204), CELL_BLOCKED);
+    EXPECT_EQ(cell(192, 200), CELL_UNPAINTED);
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(cell(196, 204), CELL_UNPAINTED);
+    EXPECT_EQ(cell(195, 200), CELL_BLOCKED);
+}
+
 TEST_F(MapTool, PlacesMovesAndCopiesProps)
 {
     constexpr int nTent = 9;

@@ -1,6 +1,7 @@
 #include "fixture.h"
 #include "TWMapTool.h"
 #include "testing/savedfile.h"
+#include "twfilestream.h"
 #include "wholesaves.h"
 
 static std::string ReadBytes(const std::filesystem::path& path)
@@ -131,6 +132,16 @@ TEST_F(MapTool, FilesThatFailAreNamedAndNothingIsLost)
     program.ChooseFile((program.GetFolder() + "\\maps\\Broken.ter").c_str());
     program.Command(ID_LOAD_TERRAIN);
     expectMap("Broken.ter");
+    for (const bool bMap : {true, false}) {   // whole, but without any ground
+        const CString strName = bMap ? "Empty.twmap" : "Empty.ter", strPath = program.GetFolder() + "\\maps\\" + strName;
+        ASSERT_TRUE(TwSaveStream(strPath.c_str(), [=](CTwDataStream& stream) {
+            TWFileManager empty;
+            return bMap ? empty.WriteMap(stream) : empty.WriteTerrain(stream);
+        }));
+        program.ChooseFile(strPath.c_str());
+        program.Command(bMap ? UINT(ID_FILE_OPEN) : UINT(ID_LOAD_TERRAIN));
+        expectMap(strName.c_str());
+    }
 
     // A folder stands where the file should be.
     std::filesystem::create_directories(folder / "Taken.twmap" / "inside");
