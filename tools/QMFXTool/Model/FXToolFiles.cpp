@@ -11,6 +11,7 @@
 #include "messages.h"
 #include "resource.h"
 #include "savefiles.h"
+#include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twparticle.h"
 #include "winfile.h"
@@ -199,7 +200,11 @@ bool CFXToolManager::Export(const CString& strPath)
     const CToolFXObject* pObject = GetFirstEffectObject();
     if (GetObjectCount() != 1)
         return Fail("The workspace needs exactly one effect object.");
+    constexpr size_t nLongest = 511;   // of a file's name in an effect
     for (int i = 0; i < pObject->GetElementCount(); ++i) {
+        const CToolFXElement* pSource = pObject->GetToolElement(i)->m_pSource;
+        if (pSource && strlen(TwGetFileName(pSource->m_strFilePath.c_str())) > nLongest)
+            return Fail(pSource->m_strFilePath + "\nEffects cannot hold so long a name. Give the file a shorter one.");
         const auto* pMesh = dynamic_cast<const CToolFXMeshElement*>(pObject->GetToolElement(i));
         if (pMesh && !pMesh->CanExport())
             return Fail("< " + pMesh->m_strName + " > : its custom parameters need the skin file.");

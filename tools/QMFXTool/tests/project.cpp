@@ -137,6 +137,29 @@ TEST_F(EffectTool, TakesNoTextureWhoseNameParticlesWouldCut)
     m_pProgram->Answer(IDNO);   // to saving, at the end
 }
 
+/// The game would refuse the whole effect.
+TEST_F(EffectTool, ExportsNoEffectWithAFileNameThatItCannotHold)
+{
+    Start("data\\FX\\fire.fxw");
+    const std::string folder = ToLinuxPath(GetPath("").c_str()) + '/';
+    for (const int nLetters : {63, 64}) {
+        std::string file = folder;
+        for (int i = 0; i < nLetters; ++i)
+            file += "\xE0\xB8\x81";   // a Thai letter, which takes 8 bytes in a name
+        file += ".tpf";
+        std::filesystem::copy_file(folder + "blaze.tpf", file);
+        m_pProgram->Run([&] { EXPECT_TRUE(Manager().ChangeFile(*Manager().FindListEntry("blaze.tpf"), ToDrivePath(file))); });
+        Choose(ID_EXPORT, GetPath("far.tfx"));
+        const std::vector<CString> boxes = m_pProgram->Boxes();
+        ASSERT_EQ(boxes.size(), nLetters == 63 ? 0u : 1u);
+        EXPECT_TRUE(boxes.empty() || boxes[0].find("so long a name") != CString::npos);
+        m_pProgram->Run([&] {   // what was exported before stays
+            Kernel().SetCurrentDirectory(GetPath("").c_str());
+            EXPECT_TRUE(CTwFXTemplate().Load(GetPath("far.tfx").c_str()));
+        });
+    }
+}
+
 TEST_F(EffectTool, NamesTheTexturesThatItsParticlesMiss)
 {
     Start();
