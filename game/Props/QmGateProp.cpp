@@ -100,7 +100,10 @@ void CQmTrapProp::LookForEnemies()
     if (GetFrameCount() % LOOK_PERIOD != m_nLookPhase)
         return;
     World().GetEnemyUnitsInRange(m_nTeam, m_vPos, fReach, m_Victims);
-    std::erase_if(m_Victims, [](const CSmartPtr& hUnit) { return !ToUnit(hUnit)->m_bEnable || ToUnit(hUnit)->IsDead(); });
+    std::erase_if(m_Victims, [](const CSmartPtr& hUnit) {
+        CQmGameObject* pUnit = ToUnit(hUnit);   // null: seen by the last look, and gone since
+        return !pUnit || !pUnit->m_bEnable || pUnit->IsDead();
+    });
     if (!m_Victims.empty())
         m_nState = LEAVING;
 }
