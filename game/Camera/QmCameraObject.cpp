@@ -5,6 +5,7 @@
 #include "QmInterfaceManager.h"
 #include "QmVector.h"
 #include "QmWorld.h"
+#include "filesave.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
@@ -66,7 +67,9 @@ int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
     m_pTargetProvider = std::make_unique<Heroes>(m_nObjectIndex);
     m_pEventCamera = std::make_unique<CQmEventCamera>(m_pTargetProvider.get());
     const std::string file = Kernel().GetFullName(CAMERA_FILE);
-    if (!m_pEventCamera->Load(file.c_str())) {
+    const bool bLoaded = m_pEventCamera->Load(file.c_str());
+    NoteFile(file.c_str(), bLoaded);
+    if (!bLoaded) {
         if (TwFileExists(file.c_str()))
             TwConsolePrint("%s is damaged.", CAMERA_FILE);   // it may still be mended
         else
@@ -331,16 +334,20 @@ bool CQmCameraObject::IsEventControlled() const { return GetEditMode() || m_bEve
 bool CQmCameraObject::GetEditMode() const { return m_pEventCamera->GetEditMode(); }
 void CQmCameraObject::Shake(int nUpdates, float fAmplitude, int nAxes) { m_pEventCamera->StartQuake(nUpdates, fAmplitude, nAxes); }
 
-/// A failure is told where it is seen: the flights go with the battle. A damaged file holds those of all maps, which may still be mended.
+/// A failure is told where it is seen: the flights go with the battle. The file holds those of all maps, so it is not replaced by what was
+/// made without them.
 void CQmCameraObject::SaveEventCamera()
 {
     const std::string file = Kernel().GetFullName(CAMERA_FILE);
-    if (TwFileExists(file.c_str()) && !CQmEventCamera().Load(file.c_str()))
-        CQmInterfaceManager::GetInstance()->ShowNotice(
-            (std::string(CAMERA_FILE) + " is damaged and stays as it is.\nMove it away, then save again.").c_str());
-    else if (!m_pEventCamera->Save(file.c_str()))
-        CQmInterfaceManager::GetInstance()->ShowNotice(
-            (std::string(CAMERA_FILE) + " cannot be written:\n" + GetErrorText(GetLastError())).c_str());
+    std::string failure;
+    SaveSet set(file.c_str());
+    const bool bWritten = m_pEventCamera->Save(file.c_str());
+    if (bWritten && !set.GetUnseenFiles().empty())
+        failure = " is damaged, or was changed meanwhile.\nMove it away, then save again.";
+    else if (!bWritten || !set.Commit())
+        failure = " cannot be written:\n" + GetErrorText(GetLastError());
+    if (!failure.empty())
+        CQmInterfaceManager::GetInstance()->ShowNotice((CAMERA_FILE + failure).c_str());
 }
 
 void CQmCameraObject::SetEditMode(bool bEdit)

@@ -350,13 +350,21 @@ TEST_F(Camera, LeavesADamagedFileOfShotsAlone)
     EXPECT_EQ(Read("data/default.cam"), "half of it");
     Get().SetEditMode(true);
     Hold({'K'}, 1);   // a station
+    Run(1);
     TakeConsole();
     Get().SaveEventCamera();
     EXPECT_EQ(Read("data/default.cam"), "half of it") << "it may still be mended";
     EXPECT_NE(TakeConsole(), "");
+    Write("data/default.cam", "mended");
+    Get().SaveEventCamera();
+    EXPECT_EQ(Read("data/default.cam"), "mended") << "the battle doesn't know what it holds now";
     std::filesystem::remove(Linux("data/default.cam"));
     Get().SaveEventCamera();
-    EXPECT_GT(Read("data/default.cam").size(), 540u);
+    const std::string saved = Read("data/default.cam");
+    EXPECT_GT(saved.size(), 540u);
+    Hold({'K'}, 1);
+    Get().SaveEventCamera();
+    EXPECT_GT(Read("data/default.cam").size(), saved.size());
 }
 
 TEST_F(Camera, EditorKeepsViewsAndShowsThemAgain)
