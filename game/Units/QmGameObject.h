@@ -250,6 +250,7 @@ private:
     bool GetWeaponPoints(WeaponPoints points, int nMatrix, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip);
     bool IsTouched(const D3DXVECTOR3& start, const D3DXVECTOR3& end, float fExtension);
     int GetAttack() const;
+    const CQmGameObject& GetFighter() const;
     void SweepWeapon(const ASSignal& signal);
     void FindTouchable(const D3DXVECTOR3 (&pBlades)[4], float fExtension, std::vector<CSmartPtr>& found) const;
     void HitArea(const ASSignal& signal);

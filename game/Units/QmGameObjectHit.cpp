@@ -52,6 +52,13 @@ void CQmGameObject::OnHit(const HIT_RECORD& hit)
 
 // Striking
 
+/// A horse tramples the enemies of its rider, who may have taken it from them.
+const CQmGameObject& CQmGameObject::GetFighter() const
+{
+    const CQmGameObject* pRider = ToUnit(m_Rider);
+    return pRider ? *pRider : *this;
+}
+
 /// Two dummies of the weapon, where they are at a frame of the blow.
 bool CQmGameObject::GetWeaponPoints(WeaponPoints which, int nMatrix, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip)
 {
@@ -111,9 +118,9 @@ void CQmGameObject::FindTouchable(const D3DXVECTOR3 (&pBlades)[4], float fExtens
     const float fHalfSize = std::max(fRight - fLeft, fBack - fFront) / 2 + std::abs(fExtension) + World().m_fBodyReach + 1;
     const float fAside = std::max(std::abs(middle.x - position.x), std::abs(middle.z - position.z));
     if (fAside + fHalfSize < fReach)
-        World().GetEnemyUnitsInRange(m_nTeam, middle, fHalfSize, found);
+        World().GetEnemyUnitsInRange(GetFighter().m_nTeam, middle, fHalfSize, found);
     else
-        World().GetEnemyUnitsInRange(m_nTeam, position, fReach, found);
+        World().GetEnemyUnitsInRange(GetFighter().m_nTeam, position, fReach, found);
 }
 
 void CQmGameObject::SweepWeapon(const ASSignal& signal)
@@ -162,7 +169,7 @@ void CQmGameObject::HitArea(const ASSignal& signal)
     const D3DXVECTOR3 aim(front.x * std::cos(fTurn) - front.z * std::sin(fTurn), 0, front.x * std::sin(fTurn) + front.z * std::cos(fTurn));
 
     CQmKeptList<CSmartPtr> targets;
-    World().GetEnemyUnitsInRange(m_nTeam, position, fReach, targets);
+    World().GetEnemyUnitsInRange(GetFighter().m_nTeam, position, fReach, targets);
     for (const CSmartPtr& hTarget : targets) {
         CQmGameObject* pTarget = ToUnit(hTarget);
         if (!pTarget || hTarget == m_Rider || !pTarget->CanBeHitBy(m_Handle))
@@ -215,7 +222,7 @@ void CQmGameObject::ResolveHit()
     CQmGameObject* pAttacker = ToUnit(m_Hit.hAttacker);
     const int nAttribute = pAttacker ? FaceAttacker(*pAttacker) : 0;
     if (ApplyDamage(signal.GetInt(HIT_DAMAGE) + m_Hit.nAttack)) {
-        if (CQmTroopObject* pTroop = pAttacker ? ToTroop(pAttacker->m_Troop) : nullptr)
+        if (CQmTroopObject* pTroop = pAttacker ? ToTroop(pAttacker->GetFighter().m_Troop) : nullptr)
             pTroop->NotifyAttacked(0, m_Handle);
         if (pAttacker && m_pCorrelation) {
             const HIT_INFO hit{m_Hit.hAttacker, signal.GetInt(HIT_DAMAGE)};

@@ -296,6 +296,32 @@ TEST_F(Units, ARiderAtTheEdgeOfTheMapStaysOnIt)
     EXPECT_STREQ(TwGetAssertText(), "");   // a report stops the picture for five seconds
 }
 
+TEST_F(Units, AHorseTakenFromTheEnemyTramplesHimAlone)
+{
+    AddTroop("Riders", RIDER, ENEMIES, 9000, 9000).nHorse[0] = HORSE;
+    Start();
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, ENEMIES, 5080, 5000);
+    horse.m_Troop = Troop("Riders").m_hSelf;
+    Press('K', 1);
+    ASSERT_TRUE(Hero().IsMounted());
+    Run(60);
+    CQmGameObject &spearman = Make(SPEARMAN, FRIENDS, 5080, 5150), &raider = Make(RAIDER, ENEMIES, 5080, 4850);
+    raider.m_Troop = horse.m_Troop;
+    ASSignal hooves;
+    hooves.m_nType = SIGNAL_AREA_HIT;
+    hooves.m_NumParam = HIT_AREA_NOTIFIES + 1;
+    hooves.m_Param[HIT_DAMAGE] = 20;
+    hooves.m_Param[HIT_REACTION] = 6;
+    hooves.m_Param[HIT_RADIUS] = 300;
+    hooves.m_Param[HIT_HIGH] = 150;
+    horse.ChangeAnimation(ANI_RUN, 0, 0, true);
+    horse.HandleSignal(hooves);
+    Run(1);
+    EXPECT_EQ(spearman.m_nHP, spearman.m_nMaxHP);
+    EXPECT_LT(raider.m_nHP, raider.m_nMaxHP);
+    EXPECT_FALSE(Troop("Riders").IsEngagedWith(horse.m_Troop));   // with itself
+}
+
 TEST_F(Units, WhoDismountsBeforeAWallDoesntStandInIt)
 {
     Start();
