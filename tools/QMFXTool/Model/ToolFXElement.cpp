@@ -108,6 +108,15 @@ int CToolFXElement::GetLastKeyFrame() const
     return int(std::max(GetTable(FX_TABLE_POSITION)->GetMaxTime(), GetTable(FX_TABLE_ROTATION)->GetMaxTime()));
 }
 
+void CToolFXElement::RemoveKeysFrom(int nFrame)
+{
+    for (const int nTable : {FX_TABLE_POSITION, FX_TABLE_ROTATION})
+        for (int i = GetTable(nTable)->GetKeyCount() - 1; i > 0; --i)
+            if (GetTable(nTable)->GetKey(i)->m_fTime >= float(nFrame))
+                GetTable(nTable)->RemoveKey(size_t(i));
+    OnKeysChanged();
+}
+
 // Frames
 
 void CToolFXElement::SetFrames(int nStart, int nEnd)

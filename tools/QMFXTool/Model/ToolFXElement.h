@@ -54,6 +54,7 @@ public:
     void ChangeEndFrame(int nFrame);
     /// The frame of the last key of position or rotation, counted from the start.
     int GetLastKeyFrame() const;
+    void RemoveKeysFrom(int nFrame);   // of position and rotation, in the element's own frames
     /// Keys were added or removed in a pane.
     void OnKeysChanged();
     /// Finds the entry whose name was read from a file.

@@ -625,6 +625,12 @@ TEST_F(EffectTool, EffectsOfOneProjectKeepTheirOwnLengths)
     const int y = (bar.top + bar.bottom) / 2;
     program.Drag(hGrid, {{300, y}, {315, y}, {355, y}});
     EXPECT_GT(program.Run(getEnd), 590);
+    program.Run([=] {   // keys for which the first effect has no frames
+        CToolFXElement& fire = *getEffect("fire")->GetToolElement(0);
+        for (const float fTime : {80.0f, 400.0f})
+            fire.GetTable(FX_TABLE_POSITION)->AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_POSITION, fTime, fTime, 0.0f, 0.0f));
+        fire.OnKeysChanged();
+    });
     for (const int nEntry : {2, 3}) {   // Copy Element, Paste Element: into the first effect
         program.Press(hGrid, 300, y, MK_RBUTTON);
         program.Release(hGrid, 300, y, MK_RBUTTON);
@@ -634,7 +640,10 @@ TEST_F(EffectTool, EffectsOfOneProjectKeepTheirOwnLengths)
     }
     program.Run([=] {
         CToolFXObject& first = *Manager().GetFirstEffectObject();
-        EXPECT_EQ(first.GetToolElement(first.GetElementCount() - 1)->GetEndFrame(), first.GetTotalFrames());
+        const CToolFXElement& pasted = *first.GetToolElement(first.GetElementCount() - 1);
+        EXPECT_EQ(pasted.GetEndFrame(), first.GetTotalFrames());
+        EXPECT_EQ(pasted.GetLastKeyFrame(), 80);
+        EXPECT_GT(pasted.GetLength(), 80);
         EXPECT_EQ(first.GetElementCount(), 2);
     });
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
