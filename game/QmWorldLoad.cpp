@@ -69,6 +69,8 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     CreateCameras(nPlayers);
     CreateSkyBox();
     SetupEnvironment();
+    const char* szTexts = m_pMap->GetTextTableName();
+    CQmInterfaceManager::GetInstance()->GetText(szTexts ? szTexts : DEFAULT_TEXTS);
     CreatePlayers(nPlayers);
     CreateProps();
     {
@@ -81,8 +83,6 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
         LoadTriggers(szMap);
     }
     m_pAbilityManager = std::make_unique<CQmAbilityManager>();
-    const char* szTexts = m_pMap->GetTextTableName();
-    CQmInterfaceManager::GetInstance()->GetText(szTexts ? szTexts : DEFAULT_TEXTS);
     Kernel().FlushSkins();   // what only the last stage used, and in the next lines too
     Kernel().FlushVertexDeclarations();
     Kernel().FlushAnis();

@@ -13,6 +13,7 @@
 #include "QmSpeech.h"
 #include "QmTextTable.h"
 #include "QmWorld.h"
+#include "TwLanguage.h"
 #include "TwUiClassIDManager.h"
 #include "TwUiDrawView.h"
 #include "TwUiFont.h"
@@ -190,8 +191,10 @@ void CQmInterfaceManager::PreRender()
 
 void CQmInterfaceManager::GetText(const char* szStageTable)
 {
-    if (g_TextTable)
-        g_TextTable->LoadStage(szStageTable);
+    if (g_TextTable && !g_TextTable->LoadStage(szStageTable))
+        ShowNotice((std::string("The texts ") + szStageTable + " cannot be read for " + g_Language.GetCode() +
+                    ",\nso nobody speaks in this battle.")
+                       .c_str());
 }
 
 void CQmInterfaceManager::ToggleMinimap()

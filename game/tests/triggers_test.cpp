@@ -544,3 +544,13 @@ TEST_F(Triggers, TheFordIsLostWhenBothPlayersHaveFallen)
         g_QMGameData.nPlayerCount = 1;
     }
 }
+
+TEST_F(Triggers, ABattleWithoutTextsInTheLanguageSaysSo)
+{
+    for (const bool bLacksThem : {true, false}) {
+        m_Map.SetTextTableName(bLacksThem ? "UserTextTable0012_KOR.txt" : "UserTextTable0000_KOR.txt");
+        TakeConsole();
+        Start();
+        EXPECT_EQ(TakeConsole().find("UserTextTable0012_KOR.txt") != std::string::npos, bLacksThem);
+    }
+}
