@@ -108,12 +108,20 @@ int CToolFXElement::GetLastKeyFrame() const
     return int(std::max(GetTable(FX_TABLE_POSITION)->GetMaxTime(), GetTable(FX_TABLE_ROTATION)->GetMaxTime()));
 }
 
-void CToolFXElement::RemoveKeysFrom(int nFrame)
+void CToolFXElement::CutKeys(int nFrames)
 {
-    for (const int nTable : {FX_TABLE_POSITION, FX_TABLE_ROTATION})
-        for (int i = GetTable(nTable)->GetKeyCount() - 1; i > 0; --i)
-            if (GetTable(nTable)->GetKey(i)->m_fTime >= float(nFrame))
-                GetTable(nTable)->RemoveKey(size_t(i));
+    const float fLast = float(nFrames - 1);
+    for (const int nTable : {FX_TABLE_POSITION, FX_TABLE_ROTATION}) {
+        CTwFXTable& table = *GetTable(nTable);
+        if (table.GetMaxTime() <= fLast)
+            continue;
+        const bool bSpline = nTable == FX_TABLE_POSITION && m_nPositionMode != 0;
+        const D3DXVECTOR3 value(table.Evaluate(fLast, bSpline ? TwFXCatmullRom : TwFXLinearVector));
+        for (int i = table.GetKeyCount() - 1; i >= 0; --i)
+            if (table.GetKey(i)->m_fTime >= fLast)
+                table.RemoveKey(size_t(i));
+        table.AddKey(std::make_unique<CTwFXTableValue>(nTable, fLast, value.x, value.y, value.z));
+    }
     OnKeysChanged();
 }
 

@@ -54,7 +54,8 @@ public:
     void ChangeEndFrame(int nFrame);
     /// The frame of the last key of position or rotation, counted from the start.
     int GetLastKeyFrame() const;
-    void RemoveKeysFrom(int nFrame);   // of position and rotation, in the element's own frames
+    /// Has position and rotation end in the last of so many frames, where they are then.
+    void CutKeys(int nFrames);
     /// Keys were added or removed in a pane.
     void OnKeysChanged();
     /// Finds the entry whose name was read from a file.

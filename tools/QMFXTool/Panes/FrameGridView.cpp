@@ -61,8 +61,10 @@ void CFrameGridView::CreateElement(CFrameItem& item, const CToolFXElement* pCopy
         const CString strFilePath = item.m_pElement->m_strFilePath;   // of the instance that it has
         item.m_pElement->CopyFrom(*pCopyFrom);
         item.m_pElement->m_strFilePath = strFilePath;
-        item.m_nStart = std::clamp(item.m_nEnd - item.m_pElement->GetLastKeyFrame() - 1, 0, item.m_nStart);
-        item.m_pElement->RemoveKeysFrom(item.m_nEnd - item.m_nStart);   // another effect may be shorter
+        if (item.m_nEnd - item.m_nStart < pCopyFrom->GetLength()) {   // into a shorter effect
+            item.m_nStart = std::clamp(item.m_nEnd - pCopyFrom->GetLastKeyFrame() - 1, 0, item.m_nStart);
+            item.m_pElement->CutKeys(item.m_nEnd - item.m_nStart);
+        }
     }
     OnItemChanged(&item);
     item.m_strLabel = item.m_pElement->m_strName;

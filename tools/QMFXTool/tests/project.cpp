@@ -642,8 +642,9 @@ TEST_F(EffectTool, EffectsOfOneProjectKeepTheirOwnLengths)
         CToolFXObject& first = *Manager().GetFirstEffectObject();
         const CToolFXElement& pasted = *first.GetToolElement(first.GetElementCount() - 1);
         EXPECT_EQ(pasted.GetEndFrame(), first.GetTotalFrames());
-        EXPECT_EQ(pasted.GetLastKeyFrame(), 80);
-        EXPECT_GT(pasted.GetLength(), 80);
+        EXPECT_EQ(pasted.GetLastKeyFrame(), pasted.GetLength() - 1);
+        for (const float fTime : {40.0f, 200.0f, float(pasted.GetLastKeyFrame())})
+            EXPECT_NEAR(*pasted.GetTable(FX_TABLE_POSITION)->Evaluate(fTime, TwFXLinearVector), fTime, 0.01f);
         EXPECT_EQ(first.GetElementCount(), 2);
     });
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
