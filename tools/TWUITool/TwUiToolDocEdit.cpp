@@ -271,8 +271,11 @@ void CTwUiToolDoc::DeleteSelection()
         windows = {TwUiSystem::s_pFocusWnd};
     // Children go first: a layer takes its own with it.
     std::stable_partition(windows.begin(), windows.end(), [](const TwUiWindow* p) { return p->m_pParent != nullptr; });
+    const TwUiHandle hLayer = windows.empty() || !windows[0]->m_pParent ? 0 : windows[0]->m_pParent->GetHWnd();
     for (TwUiWindow* pWindow : windows)
         CloseWindowItem(pWindow);
+    if (TwUiWindow* pLayer = TwUiGetWindow(hLayer))
+        GetSystem().SetFocusWindow(pLayer);   // where what was cut is pasted again, also if the layer takes no focus in the game
 }
 
 // Alignment

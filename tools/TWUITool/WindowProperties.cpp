@@ -553,10 +553,11 @@ public:
             return ShowWarning("With max value it is same.");
         if (nID == MAX_RANGE && nValue <= static_cast<const TwUiSlider&>(window).m_nMinRange)
             return ShowWarning("With min value it is same.");
+        const std::pair place(window.m_nX, window.m_nY);   // a change of one may bring the other back into the scene
         pValue->pfnSet(window, nValue);
         if (nID == IMAGE_MODE && nValue == MODE_FILE)
             LoadNamedPicture(static_cast<TwUiImageCtrl&>(window));
-        if (pValue->pfnGet(window) != nBefore)
+        if (pValue->pfnGet(window) != nBefore || std::pair(window.m_nX, window.m_nY) != place)
             OnWindowChanged();
     }
 

@@ -378,6 +378,41 @@ TEST_F(UiTool, WhatIsCutKeepsItsNumberAlsoWhenAnotherControlIsMadeBeforeItIsPast
     EXPECT_NE(getClass("BT_New"), hClass);
 }
 
+TEST_F(UiTool, WhatIsCutReturnsAlsoToASceneThatTakesNoFocus)
+{
+    Start();
+    Open("Menu\\UiDebugMenu.uit");   // it has other scenes, too
+    const auto getPlace = [this] {
+        return m_pProgram->Run([] {
+            const TwUiWindow* pList = Find("DebugMenuList");
+            return std::pair(pList->m_hClass, CString(g_UiClassID.GetName(pList->m_pParent->m_hClass)));
+        });
+    };
+    const auto before = getPlace();
+    Select({"DebugMenu"});
+    SetProperty("Enable Focus", "False");
+    Select({"DebugMenuList"});
+    m_pProgram->Command(ID_EDIT_CUT);
+    m_pProgram->Command(ID_EDIT_PASTE);
+    EXPECT_EQ(getPlace(), before);
+}
+
+TEST_F(UiTool, AChangeThatBringsAControlBackIntoItsSceneCounts)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    m_pProgram->Run([] {
+        TwUiWindow* pCaption = Find("OptionCaption1");
+        pCaption->m_nX = pCaption->m_pParent->m_nX;
+        pCaption->m_nY = pCaption->m_pParent->m_nY - 10;   // as in a scene whose upper edge was moved
+    });
+    Select({"OptionCaption1"});
+    SetProperty("Relative Pos X", "-5");
+    EXPECT_EQ(GetProperty("Relative Pos Y"), "0");
+    EXPECT_TRUE(m_pProgram->IsEnabled(ID_EDIT_UNDO));
+    m_pProgram->Answer(IDNO);   // to saving, at the end
+}
+
 TEST_F(UiTool, DeletesASceneWithTheSceneInIt)
 {
     Start();
