@@ -52,7 +52,7 @@ void CQmGameObject::OnHit(const HIT_RECORD& hit)
 
 // Striking
 
-/// A horse tramples the enemies of its rider, who may have taken it from them.
+/// A horse tramples the enemies of its rider, who may have taken it from them, and goes only where he may.
 const CQmGameObject& CQmGameObject::GetFighter() const
 {
     const CQmGameObject* pRider = ToUnit(m_Rider);

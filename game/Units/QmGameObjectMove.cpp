@@ -159,7 +159,7 @@ float CQmGameObject::MoveOnGround(const D3DXVECTOR3& move)
             }
         } else {
             const auto getCell = [](float x, float z) { return World().GetAttribute(x, z); };
-            const vector2 place = WalkOverCells(getCell, m_nUnitKind == UNIT_HERO, {position.x, position.z}, {dx, dz});
+            const vector2 place = WalkOverCells(getCell, GetFighter().m_nUnitKind == UNIT_HERO, {position.x, position.z}, {dx, dz});
             position.x = place.x;
             position.z = place.y;
         }

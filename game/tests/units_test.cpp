@@ -322,6 +322,27 @@ TEST_F(Units, AHorseTakenFromTheEnemyTramplesHimAlone)
     EXPECT_FALSE(Troop("Riders").IsEngagedWith(horse.m_Troop));   // with itself
 }
 
+TEST_F(Units, TheHeroStaysOutOfEnemyLandOnHorsebackToo)
+{
+    Start();
+    TWMapArea area;
+    area.x0 = 4000;
+    area.x1 = 6000;
+    area.z0 = 5500;
+    area.z1 = 6000;
+    World().SetAreaAttribute(&area, true);
+    const CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    Press('K', 1);
+    ASSERT_TRUE(Hero().IsMounted());
+    Run(60);
+    Press('W', 90);
+    EXPECT_GT(horse.m_Cross.m_Position.z, 5350);
+    EXPECT_LT(horse.m_Cross.m_Position.z, 5500);
+    World().SetAreaAttribute(&area, false);
+    Press('W', 90);
+    EXPECT_GT(horse.m_Cross.m_Position.z, 5600);
+}
+
 TEST_F(Units, WhoDismountsBeforeAWallDoesntStandInIt)
 {
     Start();
