@@ -387,7 +387,7 @@ bool CCommandBars::LoadState(const char* szSection)
         pBar->SetButtonSize(std::clamp(pApp->GetProfileInt(szSection, ("Size" + strBar).c_str(), 16), 16, 64));
         const std::vector<BYTE> data = pApp->GetProfileBinary(szSection, ("Commands" + strBar).c_str());
         std::vector<UINT> commands(data.size() / sizeof(UINT));
-        memcpy(commands.data(), data.data(), commands.size() * sizeof(UINT));
+        std::copy_n(data.data(), commands.size() * sizeof(UINT), reinterpret_cast<BYTE*>(commands.data()));   // also none
         if (!commands.empty() && commands != pBar->GetCommands())
             pBar->SetCommands(commands);
     }
