@@ -618,6 +618,9 @@ int main(int argc, char** argv)
     setenv("XDG_RUNTIME_DIR", home.c_str(), 1);
     setenv("TARNWELL_UNATTENDED", "1", 1);
     setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);
+    // The program adds these itself when it starts; by then the thread of the tests reads the environment, too.
+    setenv("QT_QPA_PLATFORM", "xcb", 0);
+    setenv("GALLIVM_PERF", "brilinear,rho_approx", 0);
     if (!StartDisplay()) {
         fputs("Xvfb does not start.\n", stderr);
         return 1;
