@@ -167,8 +167,10 @@ int main(int argc, char** argv)
 {
     for (const char* szSetting : {"TARNWELL_UNATTENDED=1", "LIBGL_ALWAYS_SOFTWARE=1", "QT_QPA_PLATFORM=offscreen"})
         putenv(const_cast<char*>(szSetting));
-    if (chdir(START_FOLDER) != 0)
+    if (chdir(START_FOLDER) != 0) {
+        perror(START_FOLDER);
         return 1;
+    }
     setvbuf(stdout, nullptr, _IOLBF, BUFSIZ);   // each line at once, into a pipe too
     std::vector<int> sizes;
     std::transform(argv + 1, argv + argc, std::back_inserter(sizes), atoi);
