@@ -181,8 +181,12 @@ void CQmInterfaceManager::Update()
 
 void CQmInterfaceManager::PreRender()
 {
-    if (!g_QMGameData.bMenuShow || !g_pUiFont)
+    if (!g_pUiFont)
         return;
+    if (!g_QMGameData.bMenuShow) {   // menus do what they are told all the same, or a pause would never end
+        GetMenuManager()->Render();
+        return;
+    }
     g_pUiFont->AdvanceSpecialFrames(GetFrameCount());
     for (const auto& pObject : m_InterfaceList)
         if (pObject)

@@ -247,6 +247,8 @@ void CQmMenuManager::Render()
         pScreen->BeginFrame();
     KeepWayOn();
     ShowLoadingPage();
+    if (!g_QMGameData.bMenuShow)
+        return;
     Kernel().SetUILayer(-1);
     UI().RenderAll();
 }

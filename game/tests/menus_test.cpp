@@ -171,6 +171,19 @@ TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }
 
+TEST_F(Menus, LeadOnWhileTheInterfaceIsHidden)
+{
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
+    g_QMGameData.bMenuShow = false;
+    Go({{'R', 1, SCREEN_PAUSE}, {'R', 1, NONE}});
+    EXPECT_FALSE(IsPaused());
+    CQmWorld::GetInstance()->m_nMissionResult = MISSION_LOST;
+    Step(130);
+    EXPECT_EQ(GetScreen(), SCREEN_DEBUG);
+    g_QMGameData.bMenuShow = true;
+}
+
 /// Whoever makes camera flights doesn't fight meanwhile, and soon lies beaten.
 TEST_F(Menus, ABattleDoesNotEndWhileItsCamerasAreEdited)
 {
