@@ -118,7 +118,7 @@ void CQmCameraObject::SetFreeCam(bool bFree)
     if (bFree)
         m_BeforeFlight = frame;
     else if (!GetEditMode())
-        frame = m_BeforeFlight;
+        m_Cross = frame = m_BeforeFlight;   // heroes run by what it shows, from the next update on
     m_bFreeCam = bFree;
 }
 

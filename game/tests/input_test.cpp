@@ -332,7 +332,9 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     ToggleFreeCamera();
     Run(30);
     SetKeyDown('A', false);
-    Press({'W'}, 30);
+    Press({'W', VK_RIGHT}, 30);
+    SetKeyDown('W', true);
+    Run(1);
     ToggleFreeCamera();
     Press({'W'}, 30);
     PressF1();
