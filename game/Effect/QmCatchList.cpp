@@ -16,9 +16,12 @@ void CQmCatchList::CollectEnemies(const D3DXVECTOR3& point, float fReach, float 
     constexpr int nFriends = 0;
     std::vector<CSmartPtr> units;
     World().GetEnemyUnitsInRange(nFriends, point, fReach, units);
-    for (const CSmartPtr& hUnit : units)
-        if (ToUnit(hUnit)->m_bEnable && m_KnownUnits.insert(hUnit.nHandle).second)
+    for (const CSmartPtr& hUnit : units) {
+        const CQmGameObject& unit = *ToUnit(hUnit);
+        const bool bEnemy = unit.GetFighter().m_nTeam != nFriends;   // a hero's horse may once have been theirs
+        if (unit.m_bEnable && bEnemy && m_KnownUnits.insert(hUnit.nHandle).second)
             m_Units.push_back({hUnit, point.y, fStrength});
+    }
 }
 
 void CQmCatchList::CollectProps(const std::vector<CQmProp*>& props)

@@ -135,6 +135,7 @@ public:
     bool IsMounted() const { return m_Horse.pObject != nullptr; }
     bool Mount(const CSmartPtr& hHorse);
     bool Dismount();
+    const CQmGameObject& GetFighter() const;   // a horse's rider, or the unit itself
 
     void SetCarried(bool bCarried);   // by a horse
     void HangInSaddle(const CQmGameObject& rider, bool bMounted) const;   // how the engine draws him
@@ -250,7 +251,6 @@ private:
     bool GetWeaponPoints(WeaponPoints points, int nMatrix, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip);
     bool IsTouched(const D3DXVECTOR3& start, const D3DXVECTOR3& end, float fExtension);
     int GetAttack() const;
-    const CQmGameObject& GetFighter() const;
     void SweepWeapon(const ASSignal& signal);
     void FindTouchable(const D3DXVECTOR3 (&pBlades)[4], float fExtension, std::vector<CSmartPtr>& found) const;
     void HitArea(const ASSignal& signal);

@@ -292,6 +292,20 @@ TEST_F(Effects, WaveTakesEnemiesAlong)
     EXPECT_EQ(Troop("Late").GetLiveUnitCount(), 4);   // the water is gone
 }
 
+TEST_F(Effects, WaveLeavesTheHeroOnAHorseTakenFromTheEnemy)
+{
+    AddTroop("Horses", HORSE, ENEMIES, 12080, 12000);
+    Start();
+    Hero().PlaceOnWorld(12000, 12000);
+    Step(1);
+    Hero().ProcessMessage(BUTTON_CONFIRM, 0, 0, 0);
+    ASSERT_TRUE(Hero().IsMounted());
+    CQmWorld::GetInstance()->StartAbility(0, Hero().GetHandle());
+    Step(200);
+    EXPECT_TRUE(Hero().IsMounted());
+    EXPECT_LT(Troop("Horses").GetLiveUnitCount(), 4) << "the others are the enemy's";
+}
+
 /// 5000 units before him, where his camera shows it.
 TEST_F(Effects, MeteorsCatchTheEnemiesAtTheirImpactsInViewOfThePlayer)
 {
