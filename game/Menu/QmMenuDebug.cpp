@@ -154,8 +154,8 @@ void CQmMenuDebug::DoAction(int nAction)
         ListFiles(LIST_RECORDINGS, "input", "*.inp");
         return;
     case ACTION_FREE_CAMERA:
-        ToggleFreeCamera();
-        break;
+        Push(MENU_CMD_FREE_CAMERA);
+        return;
     case ACTION_EDIT_CAMERA:
         if (pCamera)
             pCamera->SetEditMode(!pCamera->GetEditMode());

@@ -331,6 +331,10 @@ void CQmMenuManager::ProcessCommand(const MENU_COMMAND& command)
     case MENU_CMD_START_STAGE:
         StartStage();
         return;
+    case MENU_CMD_FREE_CAMERA:   // between two updates, so that captions and speech stop with the stage
+        CloseScreen(SCREEN_DEBUG);
+        ToggleFreeCamera();
+        return;
     }
     const auto pRoute = std::find_if(std::begin(ROUTES), std::end(ROUTES), [&](const Route& r) { return r.nCommand == command.nCommand; });
     if (pRoute == std::end(ROUTES))

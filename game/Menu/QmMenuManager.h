@@ -98,7 +98,8 @@ enum MENU_COMMAND_ID
     MENU_CMD_PAUSE,
     MENU_CMD_CONTINUE,
     MENU_CMD_CONTROL,
-    MENU_CMD_LEAVE_STAGE
+    MENU_CMD_LEAVE_STAGE,
+    MENU_CMD_FREE_CAMERA   // starts or ends its flight
 };
 
 /// First value of MENU_CMD_PREPARATION.

@@ -226,6 +226,32 @@ TEST_F(Menus, TheCameraStaysBelowPagesOverTheBattle)
     EXPECT_EQ(GetScreen(), SCREEN_DEBUG);
 }
 
+/// Else a recorded battle, whose triggers wait for it, would go another way than it did.
+TEST_F(Menus, ASpeechLastsAsLongHoweverOftenTheCameraFlies)
+{
+    Step(2);
+    std::filesystem::create_symlink(RUN_DIR "/data/map/Greyford.twmap", Linux("data/map/Quiet.twmap"));   // nobody speaks there
+    CQmInterfaceManager& gui = *CQmInterfaceManager::GetInstance();
+    const auto getLength = [&](int nFlights) {
+        SetGameState(GAME_STATE_STAGE_START, intptr_t("Quiet.twmap"));
+        gui.GetMenuManager()->PushCommand(MENU_CMD_CLOSE_ALL);
+        Step(6);
+        gui.Say(0, 2006);
+        for (int i = 0; i < nFlights; ++i) {
+            gui.GetMenuManager()->PushCommand(MENU_CMD_DEBUG_MENU);
+            Step(2);
+            Press('S', 3);
+            Press(VK_RETURN);
+            EXPECT_TRUE(CQmCameraObject::GetCamera(0)->IsFreeCam());
+            PressFreeCameraKey();
+        }
+        for (int i = 0; i < 200 && gui.IsSpeechPlaying(); ++i)
+            Step();
+        return GetFrameCount();
+    };
+    EXPECT_EQ(getLength(7), getLength(0));
+}
+
 TEST_F(Menus, ADefeatShowsItsBattleUntilTheFirstScreenOpens)
 {
     constexpr int nWidth = 160, nHeight = 90;
