@@ -1,6 +1,7 @@
 #include "QmPhysicsProp.h"
 
 #include "QmGameObject.h"
+#include "QmItem.h"
 #include "QmPhysicsLoader.h"
 #include "QmTroopObject.h"
 #include "QmUtility.h"
@@ -219,5 +220,11 @@ void CQmBridgeProp::Break()
         if (GetHeightAt(unit.m_Cross.m_Position.x, unit.m_Cross.m_Position.z, &fHeight))
             unit.LoseGround();
     }
+    CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([this](CQmBaseObject& object) {
+        D3DXVECTOR4& place = object.m_Cross.m_Position;
+        float fHeight;
+        if (dynamic_cast<CQmHPItem*>(&object) && GetHeightAt(place.x, place.z, &fHeight))
+            place.y += Kernel().GetWorldHeight(place.x, place.z) - fHeight;   // where a hero reaches it
+    });
     m_pCollisionMesh.reset();
 }

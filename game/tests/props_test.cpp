@@ -453,10 +453,19 @@ TEST_F(Props, AllFallWithABridgeAlsoTheDead)
     Run(200);
     for (const int nUnit : {0, 1})
         ASSERT_GT(getHeight(nUnit), 300);
+    const auto putItem = [](float x, float y, float z) {
+        CTwCross frame;
+        frame.SetPosition(x, y, z);
+        return ToObject(CreateGameObject<CQmHPItem>(&frame));
+    };
+    const CQmBaseObject *pOnIt = putItem(6000, 370, 5100), *pBeside = putItem(6000, 50, 6000);
     World().FindProp("Bridge")->Break();
+    World().FindProp("Bridge")->AddForce({0, 1, 0});
     Run(100);
     for (const int nUnit : {0, 1})
         EXPECT_EQ(getHeight(nUnit), 0);
+    EXPECT_NEAR(pOnIt->m_Cross.m_Position.y, 50, 30);
+    EXPECT_EQ(pBeside->m_Cross.m_Position.y, 50);
     EXPECT_GT(dead.m_nDeathCount, 0);
 }
 
