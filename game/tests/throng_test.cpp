@@ -497,7 +497,7 @@ TEST_F(Throng, RidersHitWhomTheyRidePast)
     CQmGameObject& man = *ToUnit(Troop("Hillmen").GetUnit(0));
     CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
     ToUnit(Troop("Riders").GetUnit(0))->m_nHP = 100000;
-    Run(60 * 60);
+    Run(60 * 60 * 3);
     EXPECT_LT(man.m_nHP, man.m_nMaxHP / 2);
 }
 
@@ -521,6 +521,25 @@ TEST_F(Throng, RidersFinishABattleThatNobodyWatches)
                 Run(60);
             EXPECT_TRUE(Troop("Riders").m_bAnnihilated || Troop("Hillmen").m_bAnnihilated) << nEnemy << ' ' << fPlace;
         }
+}
+
+/// A single rider used to strike at the same moment of each ride, and in half of all duels at a wrong one, for ever.
+TEST_F(Throng, ASingleRiderHitsASingleManWhereverTheyMeet)
+{
+    for (const float z : {11060.0f, 11240.0f, 11600.0f, 11900.0f}) {
+        m_Map.m_vecTroop.resize(1);
+        AddTroop("Rider", RIDER, FRIENDS, 12000, 11000).nHorse[0] = HORSE;
+        AddTroop("Hillman", RAIDER, ENEMIES, 12000, z);
+        for (int i : {1, 2}) {
+            m_Map.m_vecTroop[i].nColumns = m_Map.m_vecTroop[i].nRows = 1;
+            m_Map.m_vecTroop[i].nTotalHP = 100000;
+        }
+        Start();
+        const CQmGameObject& man = *ToUnit(Troop("Hillman").GetUnit(0));
+        CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
+        Run(60 * 120);
+        EXPECT_LT(man.m_nHP, man.m_nMaxHP - 50) << z;
+    }
 }
 
 /// They used to shoot into it for ever.
