@@ -470,6 +470,35 @@ TEST_F(Throng, ScatteredShootersAmongEachOtherStillFight)
     EXPECT_LT(Troop("Bowmen").GetHPPercent() + Troop("Hunters").GetHPPercent(), 200);
 }
 
+/// They used to leap back to their place from each enemy whom they had found, again and again.
+TEST_F(Throng, WhoHasRunFarToAnEnemyStaysThere)
+{
+    constexpr float fLeap = 500, fFar = 1500;
+    for (const int nSide : {FRIENDS, ENEMIES}) {
+        TWMapTroop& troop = AddTroop(nSide == FRIENDS ? "Company" : "Hunter", nSide == FRIENDS ? SPEARMAN : ARCHER, nSide, 12000, 12000);
+        troop.nColumns = troop.nRows = nSide == FRIENDS ? 2 : 1;
+        troop.nSpacing = nSide == FRIENDS ? 1 : 32;   // he stands half as far from the middle
+        troop.nTotalHP = 1000000;
+    }
+    Start();
+    const std::vector<CQmGameObject*> men = GetLiving();
+    CQmCameraObject::GetCamera(0)->SetTarget(men[0]->GetHandle());
+    float fFarthest = 0;
+    for (int i = 0; i < 60 * 90; ++i) {
+        std::vector<vector2> before;
+        for (const CQmGameObject* pMan : men)
+            before.emplace_back(pMan->m_Cross.m_Position.x, pMan->m_Cross.m_Position.z);
+        Run(1);
+        for (size_t n = 0; n < men.size(); ++n) {
+            const vector2 here(men[n]->m_Cross.m_Position.x, men[n]->m_Cross.m_Position.z), step = here - before[n];
+            ASSERT_LT(std::hypot(step.x, step.y), fLeap) << "update " << i;
+            if (men[n]->m_nForce == FRIENDS)
+                fFarthest = std::max(fFarthest, Troop("Company").GetDistance(here));
+        }
+    }
+    EXPECT_GT(fFarthest, fFar);
+}
+
 TEST_F(Throng, MenAtTheEndOfTheirReachStepCloser)
 {
     for (const int nSide : {FRIENDS, ENEMIES}) {
