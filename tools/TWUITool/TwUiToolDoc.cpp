@@ -359,8 +359,13 @@ static bool CheckImageFile(const CString& strPath, bool bLocal, const TwUiWindow
 {
     constexpr size_t nLongest = sizeof TwUiImageCtrl::m_szFileName - 1;
     const CString strName = MakeDataPath(strPath.c_str(), bLocal);
-    if (pFor && strName.size() > nLongest) {   // it would be cut, and the picture gone when the layout is opened again
-        ShowWarning(strName + "\nThis path is too long for a control. Copy the picture into the folder \"data\\Interface\", or give it a shorter name.");
+    const char* szRefusal = nullptr;   // it would be cut or changed, and the picture gone when the layout is opened again
+    if (pFor && strName.size() > nLongest)
+        szRefusal = "This path is too long for a control. Copy the picture into the folder \"data\\Interface\", or give it a shorter name.";
+    else if (strName.find('"') != CString::npos)
+        szRefusal = "A path with \" in it cannot be saved. Give the picture another name.";
+    if (szRefusal) {
+        ShowWarning(strName + '\n' + szRefusal);
         return false;
     }
     Kernel().TakeOtherFiles();

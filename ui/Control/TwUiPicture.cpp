@@ -15,6 +15,8 @@ std::string MakeDataPath(const char* szPath, bool bLocal)
         if (_strnicmp(&path[n + 1], "Data\\", 5) == 0)   // of another start folder: the last one, since projects may lie in "data"
             nFolder = n + 6;
     path.erase(0, nFolder);
+    if (nFolder && path.find('\\') == path.npos)
+        path.insert(0, ".\\");   // a name alone stands for a picture in "Interface"
     if (bLocal)
         TwUiLocalizePath(path.data());
     return path;

@@ -818,6 +818,7 @@ TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
         std::filesystem::create_directory(ToLinuxPath((GetPath("Interface\\") + szFolder).c_str()));
         WriteBytes(GetPath("Interface\\") + szFolder + '\\' + szName, ReadBytes(GetPath("Interface\\") + szPicture));
     }
+    WriteBytes(GetPath("Logo.dds"), ReadBytes(GetPath("Interface\\TestInterface.dds")));
     const auto choose = [&](const char* szFile) {
         program.Answer(IDNO);   // the same picture in all languages
         program.ChooseFile(GetPath(szFile).c_str());
@@ -837,7 +838,7 @@ TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
     {
         const char *szLayout, *szPicture;
         int nWidth;
-    } layouts[] = {{"Menu\\A.uit", "Interface\\A\\Logo.dds", 1024}, {"Menu\\B.uit", "Interface\\B\\Logo.dds", 512}};
+    } layouts[] = {{"Menu\\A.uit", "Interface\\A\\Logo.dds", 1024}, {"Menu\\B.uit", "Interface\\B\\Logo.dds", 512}, {"Menu\\C.uit", "Logo.dds", 512}};
     for (const auto& layout : layouts) {
         program.Command(ID_FILE_NEW);
         MakeWindow(1, "Camp", {50, 40});

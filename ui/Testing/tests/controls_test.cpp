@@ -200,6 +200,8 @@ TEST_F(Controls, PicturesOfTheLanguage)
     EXPECT_EQ(MakeDataPath("D:\\Game\\Data\\Interface\\KOR\\Title_KOR.dds", false), "Interface\\KOR\\Title_KOR.dds");
     EXPECT_EQ(MakeDataPath("D:\\data\\Game\\Data\\Interface\\a.dds", false), "Interface\\a.dds");
     EXPECT_EQ(MakeDataPath((std::string(Kernel().GetFullName("")) + "Data\\a.dds").c_str(), false), "Data\\a.dds");
+    EXPECT_EQ(MakeDataPath("D:\\Game\\Data\\a.dds", false), ".\\a.dds");   // a.dds alone lies in "Interface"
+    EXPECT_EQ(MakeDataPath("a.dds", false), "a.dds");
     EXPECT_EQ(MakeDataPath("a\\Title_KOR.dds", true), "a\\Title_KOR.dds");
     EXPECT_EQ(MakeDataPath("KOR", true), "KOR");
 }
