@@ -1,11 +1,14 @@
 #include "twani.h"
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <cstdio>
+#include <utility>
 
 #include "twdatastream.h"
 #include "twdiagnostics.h"
+#include "twsavematrix.h"
 #include "twstringpool.h"
 
 namespace {
@@ -141,6 +144,7 @@ void CTwAni::ForgetPoses()
 {
     m_PoseTables.clear();
     m_PoseTables.resize(m_TotalFrames.size());
+    m_SharedPalettes.clear();
     m_Pose.assign(TwPoseGroup::GetCount(m_BoneList.size()), {});
     m_OtherPose = m_Pose;
     m_nBlendCount = 0;
@@ -335,6 +339,21 @@ TW_WIDE_VECTORS void CTwAni::UpdateBones(D3DXMATRIX* pPalette)
     }
     m_nBlendCount = 0;
     m_ExtraRotations.clear();
+}
+
+D3DXMATRIX* CTwAni::GetSharedPalette(int nAni, float fFrame, int nRootAxisFlags)
+{
+    if (std::exchange(m_nSharedFrame, g_SaveMatrix.GetFrame()) != g_SaveMatrix.GetFrame())
+        m_SharedPalettes.clear();
+    const uint64_t nPose = uint64_t(nAni) << 40 | uint64_t(nRootAxisFlags & 7) << 32 | std::bit_cast<DWORD>(fFrame);
+    D3DXMATRIX*& pPalette = m_SharedPalettes[nPose];
+    if (!pPalette) {
+        pPalette = g_SaveMatrix.Alloc(GetBoneCount());
+        SetCurrentAni(nAni, fFrame);
+        SetBoneFlags(nRootAxisFlags);
+        UpdateBones(pPalette);
+    }
+    return pPalette;
 }
 
 void CTwAni::GetRootPosition(int nAni, float fFrame, D3DXVECTOR3* pOut) const

@@ -2,6 +2,7 @@
 #include <atomic>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 #include "twbone.h"
 #include "twposetable.h"
@@ -73,6 +74,8 @@ public:
     void SetBoneFlags(int nFlags) { m_nRootAxisFlags = nFlags; }
     /// pPalette, when given, receives a skin matrix for each bone.
     void UpdateBones(D3DXMATRIX* pPalette);
+    /// The skin matrices at a frame of one animation, worked out once for all who show it in this frame of the picture.
+    D3DXMATRIX* GetSharedPalette(int nAni, float fFrame, int nRootAxisFlags);
     /// Until the next update something else than the animation has the bone.
     void SetBoneWorldMatrix(int nBone, const D3DXMATRIX& matrix) { m_WorldMatrices[nBone] = matrix; }
 
@@ -144,4 +147,6 @@ private:
     int m_nBlendCount = 0;
     int m_nRootAxisFlags = 2;
     std::vector<ExtraRotation> m_ExtraRotations;
+    std::unordered_map<uint64_t, D3DXMATRIX*> m_SharedPalettes;   // in g_SaveMatrix
+    DWORD m_nSharedFrame = 0;                                     // of g_SaveMatrix
 };

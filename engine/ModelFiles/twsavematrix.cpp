@@ -31,6 +31,12 @@ void CTwSaveMatrix::Reset()
         TwTrace("Render Index(%d), size = %d : Save Matrix Buffer Reallocation!\n", 0, m_nCapacity);
     }
     m_nUsed = 0;
+    ++m_nFrame;
 }
 
-void CTwSaveMatrix::Clear() { *this = CTwSaveMatrix(); }
+void CTwSaveMatrix::Clear()
+{
+    const DWORD nFrame = m_nFrame;
+    *this = CTwSaveMatrix();
+    m_nFrame = nFrame + 1;
+}

@@ -15,6 +15,8 @@ public:
     void Clear();
 
     int GetCapacity() const { return m_nCapacity; }
+    /// Another number after each Reset.
+    DWORD GetFrame() const { return m_nFrame; }
 
 private:
     static constexpr int START_CAPACITY = 1000;
@@ -23,6 +25,7 @@ private:
     int m_nCapacity = START_CAPACITY;
     int m_nUsed = 0;
     int m_nOverflow = 0;
+    DWORD m_nFrame = 0;
     std::vector<std::unique_ptr<D3DXMATRIX[]>> m_ExtraBlocks;
 };
 

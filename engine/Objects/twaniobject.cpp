@@ -151,9 +151,13 @@ void CTwAniObject::UpdateBoneMatrices()
         if (m_pBoneMatrices)
             return;
     }
-    ApplyAnimation();
-    AllocBoneMatrices();
-    m_pAni->UpdateBones(m_pBoneMatrices);
+    if (IsPlain()) {
+        m_pBoneMatrices = m_pAni->GetSharedPalette(current.nAni, current.fFrame, m_nRootAxisMask);
+    } else {
+        ApplyAnimation();
+        AllocBoneMatrices();
+        m_pAni->UpdateBones(m_pBoneMatrices);
+    }
     if (CanUseCache())
         m_pAniCache->Add(m_nAniSlot, current.nAni, current.fFrame, m_pBoneMatrices, GetBoneCount());
 }

@@ -145,6 +145,11 @@ protected:
 private:
     struct Messages;
 
+    /// Whether the pose is a frame of one animation and nothing else, so that others may have the same.
+    bool IsPlain() const
+    {
+        return m_nCurrentAniSize == 1 && m_CurrentAni[0].nStartBone == 0 && m_nBlendAniSize == 0 && m_BoneOverrides.empty();
+    }
     bool CanUseCache() const { return m_pAniCache && m_nCurrentAniSize > 0 && m_nBlendAniSize == 0 && m_BoneOverrides.empty(); }
     void UpdateBoneMatrices();
     D3DXMATRIX GetBonePose(int nBone) const;

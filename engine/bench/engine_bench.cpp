@@ -113,7 +113,7 @@ static void MeasureAnimation()
     std::printf("animation_per_bone %.1f ns\n", fBest / (nModels * nBones));
 }
 
-/// A crowd of 1000 models of 30 bones in eight different moments: each by itself, and sharing what another has worked out.
+/// A crowd of 1000 models of 30 bones in eight different moments: sharing what another has worked out in this frame, and in any before.
 static void MeasureCrowd()
 {
     EngineScene scene;
@@ -135,7 +135,7 @@ static void MeasureCrowd()
             fBest = std::min(fBest, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
             scene.Kernel().ResetDeviceStates();
         }
-        std::printf("%s %.1f ns a bone\n", bCached ? "animation_shared" : "animation_single", fBest / (1000 * 30));
+        std::printf("%s %.1f ns a bone\n", bCached ? "animation_cached" : "animation_shared", fBest / (1000 * 30));
     }
 }
 

@@ -38,6 +38,13 @@ struct Column
     int nObject;
 };
 
+/// Of the upper half, in degrees.
+float GetLean(const Column& column)
+{
+    const D3DXMATRIX& top = *column.Get().GetBoneMatrix(1);
+    return -std::atan2(top.m[0][1], top.m[0][0]) * 180 / D3DX_PI;
+}
+
 int CountPixels(const EngineScene& scene, DWORD nColor)
 {
     const std::vector<DWORD> picture = scene.Picture();
@@ -50,10 +57,9 @@ TEST(AniObject, BlendsAnimations)
 {
     EngineScene scene;
     const Column column(scene);
-    const auto getLean = [&] {   // of the upper half, in degrees
+    const auto getLean = [&] {
         scene.Frame({{column.nObject, {0, 0, 0}}});
-        const D3DXMATRIX& top = *column.Get().GetBoneMatrix(1);
-        return -std::atan2(top.m[0][1], top.m[0][0]) * 180 / D3DX_PI;
+        return GetLean(column);
     };
     column.Get().PushCurrentAni(0, 10);
     EXPECT_NEAR(getLean(), 90, 0.1f);
@@ -103,6 +109,34 @@ TEST(AniObject, SharesPosesThroughTheCache)
     first.Get().SetAnimationSet(first.Kernel.GetAni(first.nAni), first.nAni);
     scene.Frame({{first.nObject, {0, 0, 0}}});
     EXPECT_EQ(first.Get().GetBoneMatrix(0)->m[3][0], 7);
+}
+
+TEST(AniObject, ThoseInTheSamePoseShareItWithinAFrame)
+{
+    EngineScene scene;
+    const Column first(scene), second(scene);
+    const float fHalf = 0.5f;
+    const struct
+    {
+        float fFrame, fOther;
+        int nOtherAxes;
+        bool bBlend, bShared;
+    } cases[] = {
+        {5, 5, 2, false, true},     {10, 10, 2, false, true}, {5, 5, 2, false, true},   // what a frame before left is not taken
+        {5, 5.5f, 2, false, false}, {5, 5, 3, false, false},  {5, 5, 2, true, false},
+    };
+    for (const auto& c : cases) {
+        first.Get().PushCurrentAni(0, c.fFrame);
+        second.Get().PushCurrentAni(0, c.fOther);
+        second.Get().SetRootAxisMask(c.nOtherAxes);
+        if (c.bBlend)
+            second.Get().PushBlendAni(0, 0, fHalf);
+        scene.Frame({{first.nObject, {0, 0, 0}}, {second.nObject, {100, 0, 0}}});
+        const size_t nCase = &c - cases;
+        EXPECT_EQ(first.Get().GetBoneMatrix(0) == second.Get().GetBoneMatrix(0), c.bShared) << nCase;
+        for (const auto& [column, fFrame] : {std::pair(&first, c.fFrame), std::pair(&second, c.bBlend ? c.fOther * fHalf : c.fOther)})
+            EXPECT_NEAR(GetLean(*column), fFrame * 9, 0.1f) << nCase;
+    }
 }
 
 TEST(AniObject, BonesOfOneMeshMayStandInAnyOrder)
