@@ -55,7 +55,9 @@ int TwUiImageCtrl::LoadImage(const char* szPath, bool bLocal)
     if (!szPath)
         return -1;
     const std::string path = MakeDataPath(szPath, bLocal);
-    const int nTexture = TwUiLoadPicture(path.c_str());
+    int nTexture = TwUiLoadPicture(path.c_str());
+    if (nTexture == -1 && bLocal)
+        nTexture = TwUiLoadPicture(MakeDataPath(szPath, false).c_str());   // rather another language's than none
     if (nTexture == -1)
         return -1;
     ReleaseSlot(std::exchange(m_nTexture, nTexture));

@@ -61,7 +61,9 @@ bool TwUiUVManager::ReadList(const std::string& path)
     grammar.AddPattern(nShortPage, "Set_Texture=%s\nSet_TexUnit=%d");   // the text names the file
     grammar.LoadFile(path.c_str(), path.substr(0, path.rfind('\\') + 1).c_str());
     const auto addPage = [&](const char* szFile, const char* szName, int nUnit, bool bLocal) {
-        const int nTexture = LoadPage(szFile, bLocal);
+        int nTexture = LoadPage(szFile, bLocal);
+        if (nTexture == -1 && bLocal)
+            nTexture = LoadPage(szFile, false);   // rather another language's than none
         m_Pages.push_back({nTexture, szFile, szName, std::clamp(nUnit, 0, MAX_UNIT), bLocal, {}});
         m_nSelectedUV = -1;
         m_nCurTexture = nTexture;

@@ -204,6 +204,8 @@ TEST_F(Controls, PicturesOfTheLanguage)
     EXPECT_EQ(MakeDataPath("a.dds", false), "a.dds");
     EXPECT_EQ(MakeDataPath("a\\Title_KOR.dds", true), "a\\Title_KOR.dds");
     EXPECT_EQ(MakeDataPath("KOR", true), "KOR");
+    Write("data/Interface/KOR/Title_KOR.dds", "");   // which English lacks
+    EXPECT_NE(AddControl<TwUiImageCtrl>(AddLayer(0, 0, 400, 300), 0, 0, 50, 50)->LoadImage("Interface\\KOR\\Title_KOR.dds", true), -1);
 }
 
 TEST_F(Controls, ImagesHoldTheirTextureOnce)

@@ -450,6 +450,8 @@ TEST_F(UiFiles, PicturesFollowTheLanguage)
         table.UpdateLanguage();
         EXPECT_EQ(getPicture(), "Interface\\ENG\\Title_ENG.dds") << nLanguage;
     }
+    table.Load();   // a program that starts in that language
+    EXPECT_EQ(getPicture(), "Interface\\KOR\\Title_KOR.dds");
     table.Clear();
     for (const auto& texture : kernel.Textures)
         EXPECT_EQ(texture.nReferences, 0) << texture.Name;
