@@ -212,11 +212,19 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
     }
 }
 
+/// In any letter case, but the one that is written so comes first: names may differ by that alone.
 CQmProp* CQmPropManager::FindProp(const char* szName) const
 {
-    const auto prop = std::find_if(m_vecActiveProps.begin(), m_vecActiveProps.end(),
-                                   [=](const auto& p) { return p->m_pNamedData && !_stricmp(p->m_pNamedData->szName, szName); });
-    return prop != m_vecActiveProps.end() ? prop->get() : nullptr;
+    CQmProp* pFound = nullptr;
+    for (const auto& prop : m_vecActiveProps) {
+        const char* szOwn = prop->m_pNamedData ? prop->m_pNamedData->szName : nullptr;
+        if (!szOwn || _stricmp(szOwn, szName) != 0)
+            continue;
+        if (strcmp(szOwn, szName) == 0)
+            return prop.get();
+        pFound = pFound ? pFound : prop.get();
+    }
+    return pFound;
 }
 
 void CQmPropManager::GetPropsInRange(const D3DXVECTOR3& point, float fHalfSize, std::vector<CQmProp*>& found) const

@@ -79,9 +79,11 @@ TEST_F(Props, AreFoundByNameAndPlace)
     AddProp(ROCK, "", 3000, 3000);
     AddProp(ROCK, "Milestone", 3100, 3000);
     AddProp(CRATE, "Crate", 3400, 3000);
+    AddProp(ROCK, "MILESTONE", 5000, 3000);   // for the map tool this is another name
     AddProp(999, "Nothing", 3200, 3000);   // of no type: left out
     Start();
     EXPECT_EQ(World().FindProp("mileSTONE")->m_vPos.x, 3100);
+    EXPECT_EQ(World().FindProp("MILESTONE")->m_vPos.x, 5000);
     EXPECT_EQ(World().FindProp("Nothing"), nullptr);
     std::vector<CQmProp*> found;
     World().GetPropsInRange({3000, 0, 3000}, 300, found);   // scenery without a name takes no part
