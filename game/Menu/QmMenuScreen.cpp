@@ -149,9 +149,10 @@ void CQmMenuScreen::StepFocus(const TwUiWindow& from, int nKey, int hFirst, int 
 {
     const auto isInColumn = [=](int hClass) { return hClass >= hFirst && hClass < hFirst + nCount; };
     const int nStep = nKey == KEY_DOWN ? 1 : nKey == KEY_UP ? -1 : 0;
-    if (!nStep || !isInColumn(from.m_hClass))
+    if (!nStep)
         return;
-    int hNext = from.m_hClass + nStep;
+    const int hBefore = nStep > 0 ? hFirst - 1 : hFirst + nCount;   // from a control beside the column the choice enters it
+    int hNext = (isInColumn(from.m_hClass) ? from.m_hClass : hBefore) + nStep;
     while (isInColumn(hNext) && !CanFocus(hNext))
         hNext += nStep;
     if (isInColumn(hNext))

@@ -105,6 +105,20 @@ TEST_F(Menus, KeysLeadOutOfASceneThatTakesNoFocus)
     Go({{VK_BACK, 1, SCREEN_PREPARATION, 2}});
 }
 
+TEST_F(Menus, TheChoiceIsReachedFromWhateverALayoutPutsFirst)
+{
+    constexpr int hOption = 0x600000, hFirstCaption = 0x601001, hFirstValue = 0x606001;
+    Step(2);
+    TwUiSystem& system = *TwUiSystem::GetInstance();
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_OPTION);
+    Step(2);
+    system.FindWindowByClass(hOption)->MoveChildFirst(system.FindWindowByClass(hFirstValue));
+    system.SetFocusWindow(system.FindWindowByClass(hOption));   // as when the page opens
+    ASSERT_EQ(system.GetFocusWindow()->m_hClass, hFirstValue);
+    Press('S');
+    EXPECT_EQ(system.GetFocusWindow()->m_hClass, hFirstCaption);
+}
+
 TEST_F(Menus, TheCharacterThatIsShownIsTheChosenOne)
 {
     Step(2);
