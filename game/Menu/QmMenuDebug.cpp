@@ -69,6 +69,7 @@ CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
     int nAction = 0;
     for (const std::string& text : actions)
         AddToList(ACTION_LIST, text.c_str(), nAction++);
+    FocusControl(ACTION_LIST);
     if (TwUiListBox* pList = GetActions())
         FitToList(TwUiGetWindow(m_hWindow), pList);
     if (TwUiWindow* pSubWindow = TwUiGetWindow(m_hSubWindow))

@@ -117,6 +117,12 @@ TEST_F(Menus, TheChoiceIsReachedFromWhateverALayoutPutsFirst)
     ASSERT_EQ(system.GetFocusWindow()->m_hClass, hFirstValue);
     Press('S');
     EXPECT_EQ(system.GetFocusWindow()->m_hClass, hFirstCaption);
+
+    constexpr int hFirstScreen = 0x200000, hActions = 0x202001, hOtherList = 0x102001;
+    system.pLoader->GetClass(hFirstScreen)->AttachList.insert(system.pLoader->GetClass(hFirstScreen)->AttachList.begin(), {hOtherList, 0, 0});
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CLOSE_ALL);
+    Step(2);
+    EXPECT_EQ(system.GetFocusWindow()->m_hClass, hActions);
 }
 
 TEST_F(Menus, TheCharacterThatIsShownIsTheChosenOne)
