@@ -460,7 +460,10 @@ vector2 CQmTroopObject::FindPlaceInColumn(const vector2& offset, const std::vect
 
 vector2 CQmTroopObject::GetStandingPlace(const CQmGameObject& man, const CQmGameObject& owner) const
 {
-    const vector2 middle = GetPositionXZ(), place = middle + owner.m_vTroopOffset;
+    constexpr float fClosedUp = 300;
+    const vector2 middle = GetPositionXZ(), &offset = owner.m_vTroopOffset;
+    const float fAway = std::hypot(offset.x, offset.y);
+    const vector2 place = middle + offset * (ClosesUp() && fAway > fClosedUp ? fClosedUp / fAway : 1);
     if (IsCrew() || man.m_nUnitKind == UNIT_FLYING)
         return place;
     const D3DXVECTOR3 here = man.m_Cross.GetPosition();

@@ -117,6 +117,8 @@ public:
     bool IsRangeAttacked() const { return bool(m_hRangeAttacker); }
     /// It stands among its enemies, but nobody is near enough to strike another: its men go and look for them.
     bool SeeksOpponents() const { return m_nQuietUpdates >= PATIENCE; }
+    /// They found nobody either: the last men of scattered troops come to the middle, where their enemies do the same.
+    bool ClosesUp() const { return m_nQuietUpdates >= 2 * PATIENCE; }
     bool HasMeleeTargets() const { return !m_MeleeList.empty(); }
     bool IsMeleeTarget(const CSmartPtr& hTroop) const;
     bool IsEngagedWith(const CSmartPtr& hTroop) const;

@@ -119,7 +119,8 @@ class BattleMelee : public CQmAIBuiltinFunction
         const int nAttribute = CurrentAttribute(subject), nType = CurrentType(subject);
         CQmGameObject* pEnemy = GetEnemy();
         if (!pEnemy) {
-            if (GetPlaceDistance(subject, subject) > float(GetRadius() + Argument(ATTACK_DISTANCE)))
+            const int nFarthest = ClosesUp() ? Argument(ATTACK_DISTANCE) : GetRadius() + Argument(ATTACK_DISTANCE);
+            if (GetPlaceDistance(subject, subject) > float(nFarthest))
                 RunToPlace();   // the troop has followed an enemy who runs away
             else if (!subject.IsDead() && nAttribute == BATTLE && nType == STAND && !GiveRoom())
                 subject.ChangeAnimation(STAND, 0, BATTLE, false);
@@ -484,6 +485,12 @@ bool CQmAIBuiltinFunction::SeeksOpponents() const
 {
     const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
     return pTroop && pTroop->SeeksOpponents();
+}
+
+bool CQmAIBuiltinFunction::ClosesUp() const
+{
+    const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
+    return pTroop && pTroop->ClosesUp();
 }
 
 bool CQmAIBuiltinFunction::IsTroopClosingIn() const

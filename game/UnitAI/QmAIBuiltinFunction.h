@@ -32,6 +32,7 @@ protected:
     bool IsTroopFighting() const;
     bool IsTroopClosingIn() const;   // on the next opponent, in the midst of a melee
     bool SeeksOpponents() const;
+    bool ClosesUp() const;
     void RunToPlace() const;
 
     // Pauses; timers that were never set don't run.

@@ -499,6 +499,21 @@ TEST_F(Throng, WhoHasRunFarToAnEnemyStaysThere)
     EXPECT_GT(fFarthest, fFar);
 }
 
+/// On the far wings of troops among each other they used to stand out of everybody's sight for ever.
+TEST_F(Throng, TheLastMenOfScatteredTroopsComeTogether)
+{
+    for (const int nSide : {FRIENDS, ENEMIES}) {
+        TWMapTroop& troop = AddTroop(nSide == FRIENDS ? "Bowman" : "Hunter", ARCHER, nSide, 12000, 12000);
+        troop.nColumns = troop.nRows = 1;
+        troop.nSpacing = 50;
+        troop.nDirection = 4 * nSide;
+    }
+    Start();
+    CQmCameraObject::GetCamera(0)->SetTarget(Troop("Bowman").GetUnit(0));
+    Run(60 * 100);
+    EXPECT_LT(Troop("Bowman").GetHPPercent() + Troop("Hunter").GetHPPercent(), 200);
+}
+
 TEST_F(Throng, MenAtTheEndOfTheirReachStepCloser)
 {
     for (const int nSide : {FRIENDS, ENEMIES}) {
