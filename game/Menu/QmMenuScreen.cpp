@@ -9,6 +9,7 @@
 #include "TwUiSkin.h"
 #include "TwUiSystem.h"
 #include "dinput.h"
+#include "twdiagnostics.h"
 
 #include <string>
 
@@ -65,9 +66,13 @@ bool CQmMenuScreen::HasFocus() const
 TwUiHandle CQmMenuScreen::CreateLayer(int hLayer)
 {
     auto pLayer = std::make_unique<CQmMenuLayer>(this);
-    const TwUiHandle hWindow = UI().BuildWindowFromClass(pLayer.get(), hLayer, -1, -1);
-    if (!hWindow)
-        return 0;
+    TwUiHandle hWindow = UI().BuildWindowFromClass(pLayer.get(), hLayer, -1, -1);
+    if (!hWindow) {   // the page is empty, but keys lead out of it
+        TwConsolePrint("No layout has the scene 0x%X", unsigned(hLayer));
+        pLayer->Create(TwUiTYPE_LAYER, hLayer, 0, 0, 0, 0, 0, nullptr);
+        UI().RegisterWindow(pLayer.get());
+        hWindow = pLayer->GetHWnd();
+    }
     pLayer->SetStyle(TwUiSTYLE_DISABLED, false);   // or no key would lead out of it
     UI().SetFocusWindow(pLayer.release());
     return hWindow;

@@ -125,6 +125,20 @@ TEST_F(Menus, TheChoiceIsReachedFromWhateverALayoutPutsFirst)
     EXPECT_EQ(system.GetFocusWindow()->m_hClass, hActions);
 }
 
+TEST_F(Menus, KeysLeadOutOfAPageWhoseSceneNoLayoutHas)
+{
+    Step(2);
+    const auto open = [](int nCommand) {
+        CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand);
+        Step(2);
+    };
+    open(MENU_CMD_OPTION);
+    open(MENU_CMD_TITLE);
+    TwUiSystem::GetInstance()->pLoader->Clear();   // as if it had been drawn anew, under another number
+    open(MENU_CMD_OPTION);
+    Go({{VK_BACK, 1, SCREEN_TITLE}});
+}
+
 TEST_F(Menus, TheCharacterThatIsShownIsTheChosenOne)
 {
     Step(2);
