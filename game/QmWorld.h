@@ -1,5 +1,6 @@
 #pragma once
 
+#include "QmEventCamera.h"
 #include "QmStageData.h"
 #include "singleton.h"
 
@@ -100,6 +101,8 @@ public:
     void StartAbility(int nKind, const CSmartPtr& hCaster);
 
     static constexpr int INVALID_TIME_MARK = -1;
+
+    std::vector<CQmEventCamera::Sequence> m_UnsavedFlights;   // the cameras' editor made them: they go on into the next battle
 
 private:
     bool LoadMap(const char* szMap);

@@ -31,6 +31,7 @@ public:
         virtual void SetFieldOfView(float fFOV) = 0;
     };
 
+    using Sequence = std::vector<EventCamStatus>;
     static constexpr int EVENT_CAM_MAX = 200;
 
     /// Without a target, stations that are attached to a hero stay at their own place.
@@ -55,8 +56,8 @@ public:
     int GetFrame() const;
     const CTwCross& GetOutput() const { return m_Output; }
 
-    void SetSequence(int n, const std::vector<EventCamStatus>& statuses);
-    std::vector<EventCamStatus>& GetSequence(int n);   // -1: a spare one
+    void SetSequence(int n, const Sequence& statuses);
+    Sequence& GetSequence(int n);   // -1: a spare one
     bool HasStatus(int n) { return !GetSequence(n).empty(); }
 
     // Of the current sequence.
@@ -76,8 +77,6 @@ public:
     void StartQuake(int nUpdates, float fAmplitude, int nAxes);
 
 private:
-    using Sequence = std::vector<EventCamStatus>;
-
     void Step();
     void Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top);
     D3DXVECTOR3 GetView(const EventCamStatus& status) const;

@@ -76,9 +76,12 @@ void CQmCameraObject::Edit()
             camera.SetTest(false);
         return;
     }
-    if (IsPressed(BUTTON_CONFIRM))
+    if (IsPressed(BUTTON_CONFIRM)) {
         camera.AddStatus();
+        m_bFlightsChanged = true;
+    }
     if (IsPressed(DELETE_BUTTON) && GetEditedStatus()) {
+        m_bFlightsChanged = true;
         camera.DeleteStatus(m_nEditStatus);
         --m_nEditStatus;
         PreviewStatus();
@@ -153,6 +156,7 @@ void CQmCameraObject::ChangeValue(int nDelta)
     EventCamStatus* pStatus = GetEditedStatus();
     if (!pStatus)
         return;
+    m_bFlightsChanged = true;
     switch (m_nEditColumn) {
     case COLUMN_DURATION:
         pStatus->nDuration = std::max(pStatus->nDuration + nDelta, 0);

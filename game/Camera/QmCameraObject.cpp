@@ -57,6 +57,15 @@ CQmCameraObject::CQmCameraObject(const CTwCross* pFrame)
     : CQmBaseObject(pFrame), m_vEye(m_Cross.GetPosition()), m_vSmoothEye(m_vEye), m_vSteadyPlace(m_vEye)
 {}
 
+CQmCameraObject::~CQmCameraObject()
+{
+    if (!m_bFlightsChanged)
+        return;
+    World().m_UnsavedFlights.clear();
+    for (int i = 0; i < CQmEventCamera::EVENT_CAM_MAX; ++i)
+        World().m_UnsavedFlights.push_back(std::move(m_pEventCamera->GetSequence(i)));
+}
+
 CSmartPtr CQmCameraObject::GetCameraHandle(int n) { return World().m_hCamera[n]; }
 CQmCameraObject* CQmCameraObject::GetCamera(int n) { return static_cast<CQmCameraObject*>(ToObject(World().m_hCamera[n])); }
 
@@ -66,6 +75,17 @@ int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
     m_nPad = nPad;
     m_pTargetProvider = std::make_unique<Heroes>(m_nObjectIndex);
     m_pEventCamera = std::make_unique<CQmEventCamera>(m_pTargetProvider.get());
+    LoadFlights();
+    return m_nObjectIndex;
+}
+
+void CQmCameraObject::LoadFlights()
+{
+    if (const auto& flights = World().m_UnsavedFlights; !flights.empty()) {
+        for (size_t i = 0; i < flights.size(); ++i)
+            m_pEventCamera->SetSequence(int(i), flights[i]);
+        return;
+    }
     const std::string file = Kernel().GetFullName(CAMERA_FILE);
     const bool bLoaded = m_pEventCamera->Load(file.c_str());
     NoteFile(file.c_str(), bLoaded);
@@ -75,7 +95,6 @@ int CQmCameraObject::Create(int nCamera, bool bSplit, int nPad)
         else
             TwAssert(m_pEventCamera->Save(file.c_str()), "0");
     }
-    return m_nObjectIndex;
 }
 
 CTwCamera* CQmCameraObject::GetEngineCamera() const { return Kernel().GetCamera(m_nObjectIndex); }
@@ -137,6 +156,8 @@ void CQmCameraObject::Fly()
     Place(frame, position);
     frame.m_YVector = {0, 1, 0, 0};
     frame.Orthonormalize();
+    const bool bMoved = left.x != 0 || left.y != 0 || right.x != 0 || right.y != 0;
+    m_bFlightsChanged |= bMoved && GetEditMode() && GetEditedStatus();   // which takes the new view when it is left
 }
 
 void CQmCameraObject::Turn(int* pYaw, bool* pMoved)
@@ -346,8 +367,12 @@ void CQmCameraObject::SaveEventCamera()
         failure = " is damaged, or was changed meanwhile.\nMove it away, then save again.";
     else if (!bWritten || !set.Commit())
         failure = " cannot be written:\n" + GetErrorText(GetLastError());
-    if (!failure.empty())
+    if (!failure.empty()) {
         CQmInterfaceManager::GetInstance()->ShowNotice((CAMERA_FILE + failure).c_str());
+        return;
+    }
+    m_bFlightsChanged = false;
+    World().m_UnsavedFlights.clear();
 }
 
 void CQmCameraObject::SetEditMode(bool bEdit)

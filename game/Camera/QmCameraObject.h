@@ -10,6 +10,7 @@ class CQmCameraObject : public CQmBaseObject
 {
 public:
     explicit CQmCameraObject(const CTwCross* pFrame = nullptr);
+    ~CQmCameraObject() override;
 
     static CSmartPtr GetCameraHandle(int n);   // 0 and 1; empty: there is none
     static CQmCameraObject* GetCamera(int n);
@@ -45,6 +46,7 @@ public:
 
 private:
     CTwCamera* GetEngineCamera() const;
+    void LoadFlights();
 
     void Fly();
     void Follow();
@@ -85,5 +87,6 @@ private:
     std::unique_ptr<CQmEventCamera> m_pEventCamera;
 
     int m_nEditColumn = 0;
-    int m_nEditStatus = 0;   // -1: the sequence line; the number of statuses: the line to add one
+    int m_nEditStatus = 0;            // -1: the sequence line; the number of statuses: the line to add one
+    bool m_bFlightsChanged = false;   // since they were loaded or saved
 };

@@ -404,6 +404,32 @@ TEST_F(Camera, FlightsAreSavedWholeOrToldAbout)
     ExpectWholeSaves({m_Folder, {"data/default.cam"}, addStation, save, [] { return true; }});
 }
 
+TEST_F(Camera, AFlightLivesOnAfterItsBattleUntilItIsSaved)
+{
+    std::filesystem::remove(Linux("data/default.cam"));
+    const auto countSaved = [] {
+        CQmEventCamera shots;
+        EXPECT_TRUE(shots.Load("data\\default.cam"));
+        return shots.GetStatusCount();
+    };
+    Start();
+    Get().SetEditMode(true);
+    Hold({'K'}, 1);   // a station
+    Run(1);
+    for (int i = 0; i < 2; ++i) {   // battles in which nobody edits anything
+        Start();
+        Run(1);
+    }
+    EXPECT_EQ(countSaved(), 0);
+    Get().SaveEventCamera();
+    EXPECT_EQ(countSaved(), 1);
+    CQmEventCamera other;
+    ASSERT_TRUE(other.Save("data\\default.cam"));
+    Start();
+    Get().SaveEventCamera();
+    EXPECT_EQ(countSaved(), 0) << "what has been saved is read again";
+}
+
 TEST_F(Camera, AMissionsShotLeavesTheFlightThatIsEdited)
 {
     constexpr int nEdited = 0, nShot = 1;
