@@ -73,7 +73,8 @@ bool CheckDefine(const CString& strDefine) { return strDefine.empty() || CheckHe
 
 void CEditTextTable::OnOK()
 {
-    const int nID = int(std::min(strtol(GetDlgItemText(IDC_EDIT_ID).c_str(), nullptr, 10), MAX_TEXT_ID + 1L));
+    const CString strID = GetDlgItemText(IDC_EDIT_ID);
+    const int nID = strID.empty() ? MAX_TEXT_ID + 1 : int(std::min(strtol(strID.c_str(), nullptr, 10), MAX_TEXT_ID + 1L));
     if (!CheckTextID(this, nID, m_nSourceID)) {
         GetDlgItem(IDC_EDIT_ID)->SetFocus();
         return;

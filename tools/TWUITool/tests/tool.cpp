@@ -1072,6 +1072,12 @@ TEST_F(UiTool, TextsComeBackAsTheyAreShown)
         EXPECT_EQ(program.Boxes().size(), 1u) << strDefine;
         program.Key(VK_ESCAPE);
     }
+    program.Click(program.Child(hDialog, IDC_EDIT), 10, 10);
+    const HWND hEdit = program.Top("Edit Text"), hID = program.Child(hEdit, IDC_EDIT_ID);
+    program.Run([=] { SetWindowTextA(hID, ""); });
+    Press(hEdit, IDOK);
+    EXPECT_EQ(program.Boxes().size(), 1u);   // it is no number
+    Press(hEdit, IDCANCEL);
     Press(hDialog, IDOK);
 }
 
