@@ -46,21 +46,30 @@ void CQmSpeech::Update()
     }
 }
 
-void CQmSpeech::Render()
+/// Many words take several lines, and the room above the panel when it has no more.
+void CQmSpeech::DrawWords(int nLeft) const
 {
     constexpr int nBandAbove = 10, nBandHeight = 52;   // dark, so that the words can be read on any ground
+    const std::string words = "@(reset)" + NameButtons(GetTableText(m_nText).c_str(), 0);
+    const int nRight = m_nX + m_nWidth;
+    int nWidth, nMoreLines, nLines;
+    g_pUiFont->MeasureText(&nWidth, &nMoreLines, &nLines, nLeft, 0, nRight, -1, words.c_str());
+    const int nTop = std::min(m_nY + m_nHeight / 4, m_nY + m_nHeight - nBandHeight - nMoreLines);
+    Kernel().DrawUIRect(1, m_nX, nTop - nBandAbove, m_nWidth, nBandHeight + nMoreLines, 0, 0, 0, 0, 0.5f);
+    g_pUiFont->DrawText(nLeft, nTop, nRight, -1, words.c_str(), 1);
+}
+
+void CQmSpeech::Render()
+{
+    constexpr int nGap = 8;
     if (!m_bActive)
         return;
     CTwKernel& kernel = Kernel();
     kernel.SetUILayer(-1);
     CQmInterfaceSprite portrait;
     m_pPortrait->SetSprite(m_nPortrait, &portrait, 0);
-    const int nTextY = m_nY + m_nHeight / 4;
-    if (m_nDisplayTime != 0) {
-        kernel.DrawUIRect(1, m_nX, nTextY - nBandAbove, m_nWidth, nBandHeight, 0, 0, 0, 0, 0.5f);
-        g_pUiFont->DrawText(m_nX + portrait.nWidth, nTextY, -1, -1, ("@(reset) " + NameButtons(GetTableText(m_nText).c_str(), 0)).c_str(),
-                            1);
-    }
+    if (m_nDisplayTime != 0)
+        DrawWords(m_nX + portrait.nWidth + nGap);
     portrait.x = m_nSlide;
     portrait.y = m_nY + m_nHeight - portrait.nHeight;
     portrait.Draw();

@@ -14,6 +14,7 @@ public:
     void Render() override;
 
 private:
+    void DrawWords(int nLeft) const;
     int GetPortraitWidth() const { return m_pPortrait->GetItem(m_nPortrait).nRight; }
 
     const CQmUVTable* m_pPortrait = nullptr;

@@ -1,6 +1,7 @@
 #include "QmButtonNames.h"
 #include "QmCaption.h"
 #include "QmGameData.h"
+#include "QmSpeech.h"
 #include "QmTextTable.h"
 #include "QmWorld.h"
 #include "testing/starterfolder.h"
@@ -15,6 +16,7 @@
 #include "TwUiLoader.h"
 #include "TwUiSystem.h"
 #include "TwUiUVManager.h"
+#include "twfolder.h"
 #include <algorithm>
 
 /// The game's interface without the game.
@@ -134,6 +136,38 @@ TEST_F(Screens, ACaptionOfTwoLinesStaysOnTheScreen)
     const int nOneLine = countBright("HHH");
     EXPECT_GT(nOneLine, 100);
     EXPECT_EQ(countBright("HHH\nHHH"), 2 * nOneLine);
+}
+
+TEST_F(Screens, ALongSpeechIsSeenToItsEnd)
+{
+    constexpr int nShort = 2900, nLong = 2901, nWords = 45;
+    std::string speech;
+    for (int i = 0; i < nWords; ++i)
+        speech += "Hold! ";
+    Write("data/text/ENG/UserTextTable0000_ENG.txt",
+          std::to_string(nShort) + " \"Hold!\"\n" + std::to_string(nLong) + " \"" + speech + "\"\n");
+    Speak(TwLANGUAGE_ENG);
+    const CQmWorld noStage;
+    CQmUVTable portraits;
+    {
+        const CTwFolder folder("interface");
+        portraits.Load("TestPortrait");
+    }
+    const auto countBright = [&](int nText) {
+        CQmSpeech panel;
+        panel.Bind(&portraits);
+        panel.Start(0, nText, 1, 0, 520, 1280, 200);
+        panel.Render();
+        Show();
+        int nBright = 0;
+        for (int y = 500; y < 720; ++y)
+            for (int x = 0; x < 1280; ++x)
+                nBright += (Pixel(x, y) & 255) > 128;
+        return nBright;
+    };
+    const int nOneWord = countBright(nShort);
+    EXPECT_GT(nOneWord, 100);
+    EXPECT_EQ(countBright(nLong), nWords * nOneWord);
 }
 
 TEST_F(Screens, KeysStandInTheHalfOfTheirPlayer)
