@@ -78,6 +78,16 @@ CQmMenuMessageBox::CQmMenuMessageBox(int nType, CQmMenuScreen* pListener, TwUiHa
         pButton->SetStyle(TwUiSTYLE_DISABLED, szText == nullptr);
         pButton->SetLabel(-1, szText, nAnswer);
     }
+    CQmMenuMessageBox::TakeFocus();
+}
+
+/// The leftmost button has the choice, whatever the layout puts before it.
+void CQmMenuMessageBox::TakeFocus()
+{
+    CQmMenuScreen::TakeFocus();
+    const auto pFirst = std::find_if(std::begin(BUTTONS), std::end(BUTTONS), [this](int hButton) { return CanFocus(hButton); });
+    if (pFirst != std::end(BUTTONS))
+        FocusControl(*pFirst);
 }
 
 void CQmMenuMessageBox::OnClick(TwUiWindow& button)

@@ -39,6 +39,7 @@ public:
     CQmMenuMessageBox(int nType, CQmMenuScreen* pListener, TwUiHandle hFocusWindow);
     void OnClick(TwUiWindow& button) override;
     void OnKey(TwUiWindow& from, int nKey) override;
+    void TakeFocus() override;
     const CQmMenuScreen* GetListener() const { return m_pListener; }
 
 private:

@@ -40,13 +40,13 @@ public:
     void BeginFrame() { m_bHasAsked = m_bHasLedOn = false; }
 
     int GetScreenID() const { return m_nScreenID; }
-    void TakeFocus();
+    virtual void TakeFocus();
     bool HasFocus() const;
 
 protected:
     virtual void OnYes(int /* nType */, TwUiWindow* /* pAsked */) {}
 
-    /// A window that takes input and gets the focus; 0 when no layout file describes the class.
+    /// A window that takes input and gets the focus; empty when no layout file describes the class.
     TwUiHandle CreateLayer(int hLayer);
     static void DestroyWindow(TwUiHandle& hWindow);
     void Push(int nCommand, intptr_t dwParam1 = 0);

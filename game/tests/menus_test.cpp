@@ -118,8 +118,14 @@ TEST_F(Menus, TheChoiceIsReachedFromWhateverALayoutPutsFirst)
     Press('S');
     EXPECT_EQ(system.GetFocusWindow()->m_hClass, hFirstCaption);
 
-    constexpr int hFirstScreen = 0x200000, hActions = 0x202001, hOtherList = 0x102001;
-    system.pLoader->GetClass(hFirstScreen)->AttachList.insert(system.pLoader->GetClass(hFirstScreen)->AttachList.begin(), {hOtherList, 0, 0});
+    constexpr int hActions = 0x202001, hOtherList = 0x102001;
+    system.LoadFile(Kernel().GetFullName("Menu\\UiMessageBox.uit"));
+    for (const int hLayer : {0x200000, 0xB00000}) {
+        std::vector<TwUiClassItem::Attach>& controls = system.pLoader->GetClass(hLayer)->AttachList;
+        controls.insert(controls.begin(), {hOtherList, 0, 0});
+    }
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_TITLE);
+    Go({{VK_BACK, 1, SCREEN_MESSAGE_BOX, 2}, {VK_RETURN, 1, SCREEN_MAIN_OPENING}});
     CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CLOSE_ALL);
     Step(2);
     EXPECT_EQ(system.GetFocusWindow()->m_hClass, hActions);
