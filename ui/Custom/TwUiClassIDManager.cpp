@@ -56,7 +56,7 @@ bool TwUiClassIDManager::Merge(const TwUiClassIDManager& base, const TwUiClassID
     TwUiClassIDManager merged = *this;
     for (const ClassInfo& info : now.m_pClassInfo) {
         const ClassInfo *pBase = base.Find(info.nID), *pOwn = Find(info.nID);
-        if (pBase && *pBase == info)
+        if (std::find(base.m_pClassInfo.begin(), base.m_pClassInfo.end(), info) != base.m_pClassInfo.end())
             continue;   // nobody else has touched it
         if (!pOwn)
             merged.AddClassInfo(info.nID, info.nType, info.Name.c_str());

@@ -366,6 +366,12 @@ TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
     EXPECT_FALSE(own.Merge(base, other));
     EXPECT_STREQ(own.GetName(0x200000), "Own");
     EXPECT_STREQ(own.GetName(0x101001), "Start");
+
+    own = base;
+    own.AddClassInfo(0x101001, TwUiTYPE_BUTTON, "Twin");   // the tables of two machines were joined by hand
+    const TwUiClassIDManager joined = own;
+    EXPECT_TRUE(own.Merge(joined, joined));
+    EXPECT_TRUE(own.HasName("Start"));
 }
 
 TEST_F(UiFiles, FontAttributesOfEachLanguage)
