@@ -11,6 +11,7 @@
 #include "QmTroopAIObject.h"
 #include "QmTroopManager.h"
 #include "QmUnitAI.h"
+#include "QmUnitTable.h"
 #include "QmWorld.h"
 #include "TWMapReport.h"
 #include "twcamera.h"
@@ -195,7 +196,7 @@ void CQmWorld::CreatePlayers(int nPlayers)
         } else if (nPlayer < nMade) {
             constexpr float fRoom = 100;
             const vector2 place = GetPlaceOnMap((troop.x0 + troop.x1) / 2, (troop.z0 + troop.z1) / 2, fRoom, fRoom);
-            const CSmartPtr hHero = CreatePlayer(nPlayer, std::max(troop.nLeader, 0), place.x, place.y, nPlayer);
+            const CSmartPtr hHero = CreatePlayer(nPlayer, troop.nLeader, place.x, place.y, nPlayer);
             m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, nPlayer);
         }
     }
@@ -218,6 +219,8 @@ void CQmWorld::CreatePlayers(int nPlayers)
 
 CSmartPtr CQmWorld::CreatePlayer(int nPlayer, int nUnitType, float x, float z, int nSlot)
 {
+    if (!CQmUnitTable::GetInstance()->GetUnit(nUnitType))   // the map sets none, or one that is gone
+        nUnitType = 0;
     CTwCross frame;
     if (CQmBaseObject* pOld = ToObject(m_hPlayer[nPlayer])) {
         frame = pOld->m_Cross;

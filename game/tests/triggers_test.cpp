@@ -416,6 +416,18 @@ TEST_F(Triggers, TheFirstPlayersHeroFightsWhereverHeStandsInTheList)
     }
 }
 
+TEST_F(Triggers, AHeroOfAKindThatIsGoneIsTheUsualOne)
+{
+    m_Map.m_vecTroop[0].nLeader = 99;   // the table of units was longer when the map was saved
+    CTwTrigger& defeat = AddTrigger();
+    AddCondition(defeat, CON_COMPARE_TROOP_HP, "Player", 0, AT_MOST);
+    AddAction(defeat, ACT_MISSION_FAILED);
+    Start();
+    RunTriggers();
+    EXPECT_EQ(CQmWorld::GetInstance()->m_nMissionResult, -1);
+    EXPECT_EQ(ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0))->m_nUnitIndex, 0);
+}
+
 TEST_F(Triggers, ASwitchedOffConditionJoinsNoAlternatives)
 {
     // (0 or 1) and 2 and (3 or 4)
