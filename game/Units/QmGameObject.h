@@ -240,6 +240,7 @@ private:
     static void ReleaseData(const ASSignalData* pSignals, const ASData* pInfo);
 
     // Animations and signals
+    void EndLift();
     void PlayAnimation(int nAni, int nType, bool bForce);
     CTwCross GetFrameAt(const ASSignal& signal, int nFirstParam) const;
     void PlayParticle(const ASSignal& signal);

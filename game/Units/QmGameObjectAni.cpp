@@ -48,6 +48,15 @@ float CQmGameObject::GetMoveSpeed(int nAni) const
     return nAni >= 0 && nAni < int(m_pUnitInfo->m_AniList.size()) ? float(m_pUnitInfo->GetForwardStep(nAni)) : 0;
 }
 
+/// He falls out of an animation that lifted him.
+void CQmGameObject::EndLift()
+{
+    if (m_nRootFlags & ROOT_Y)
+        return;
+    SetRootFlags(ROOT_Y);
+    m_fGravity = DEFAULT_GRAVITY;
+}
+
 bool CQmGameObject::ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce)
 {
     if (m_nDeathCount || (m_nHP < 1 && IsFallenType(m_nAniType) && !IsFallenType(nType)))
@@ -62,6 +71,8 @@ bool CQmGameObject::ChangeAnimation(int nType, int nIndex, int nAttr, bool bForc
     }
     constexpr int nMostAtOnce = 4;   // animations may lead to each other in a ring
     const bool bStarts = bForce || nAni != m_nAniIndex;
+    if (bStarts && IsFallenType(nType))
+        EndLift();
     PlayAnimation(nAni, nType, bForce);
     if (bStarts && m_nStarting < nMostAtOnce) {
         ++m_nStarting;

@@ -286,10 +286,7 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
         else
             m_bLootDone = true;
     }
-    if (!(m_nRootFlags & ROOT_Y)) {   // he falls out of an animation that lifted him
-        SetRootFlags(ROOT_Y);
-        m_fGravity = DEFAULT_GRAVITY;
-    }
+    EndLift();
     ChangeAnimation(nType, nIndex, nAttr, true);
     if (throws(nType)) {
         m_fVertSpeed = fVertSpeed;
@@ -324,7 +321,7 @@ bool CQmGameObject::ApplyDamage(int nAttack)
     return nAttack > 0;
 }
 
-void CQmGameObject::AddHP(int n) { m_nHP = std::clamp(m_nHP + n, 0, std::max(m_nMaxHP, 0)); }
+void CQmGameObject::AddHP(int n) { m_nHP = int(std::clamp<LONGLONG>(LONGLONG(m_nHP) + n, 0, std::max(m_nMaxHP, 0))); }
 
 void CQmGameObject::AddOrb(int n)
 {

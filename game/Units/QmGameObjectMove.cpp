@@ -281,6 +281,10 @@ void CQmGameObject::PushNeighboursBy(float fDistance, int nFromHorses)
         way.y = 0;
         if (nRange * nRange < int(D3DXVec3LengthSq(&way)))
             continue;
+        if (IsZero(way)) {   // they began at the same place beside a tent, and each goes his own way
+            const float fAngle = float(nUnit & 0xffff);
+            way = {std::cos(fAngle), 0, std::sin(fAngle)};
+        }
         D3DXVec3Normalize(&way, &way);
         pUnit->Push(way * fDistance);
         pUnit->SetPushed(true, nRange);

@@ -19,6 +19,7 @@
 #include "twphysicsactor.h"
 #include "winkeys.h"
 
+#include <climits>
 #include <functional>
 
 /// Units under orders of the test. The hero stands at (5000, 5000) and looks along +z.
@@ -468,6 +469,27 @@ TEST_F(Units, HorsesLeaveTheHeroTheRoomWhereHeStands)
     EXPECT_GT(D3DXVec3Length(&way), 120);
 }
 
+TEST_F(Units, MenWhoBeginAtOnePlaceStepApart)
+{
+    Start();
+    const CQmFootSoldier* men[3];
+    for (const CQmFootSoldier*& pMan : men)
+        pMan = &Make(SPEARMAN, FRIENDS, 9050, 9050);
+    Run(120);
+    for (int i = 0; i < 3; ++i) {
+        const D3DXVECTOR3 way = men[i]->m_Cross.GetPosition() - men[(i + 1) % 3]->m_Cross.GetPosition();
+        EXPECT_GT(D3DXVec3Length(&way), 60) << i;
+    }
+}
+
+TEST_F(Units, TheStrongestHeroHealsToo)
+{
+    Start();
+    Hero().m_nHP = Hero().m_nMaxHP = INT_MAX;
+    Hero().AddHP(100);
+    EXPECT_EQ(Hero().m_nHP, INT_MAX);
+}
+
 TEST_F(Units, StepsThrowDustOnDryGroundOnly)
 {
     Start();
@@ -514,7 +536,7 @@ TEST_F(Units, EachStepThrowsItsDustOnce)
     EXPECT_EQ(countStepsOf(26), 6);
 }
 
-TEST_F(Units, AnAnimationLiftsAUnitUntilItEndsOrABlowEndsIt)
+TEST_F(Units, AnAnimationLiftsAUnitUntilItEndsOrABlowOrDeathEndsIt)
 {
     Start();
     ASSignal lift;
@@ -522,7 +544,13 @@ TEST_F(Units, AnAnimationLiftsAUnitUntilItEndsOrABlowEndsIt)
     lift.m_nType = SIGNAL_ROOT_FLAGS;
     lift.m_NumParam = 1;
     lift.m_Param[0] = 1;
-    for (const bool bStruck : {false, true}) {
+    enum
+    {
+        UNHARMED,
+        STRUCK,
+        KILLED   // by the mission
+    };
+    for (const int nFate : {UNHARMED, STRUCK, KILLED}) {
         CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9000, 9000);
         const float& y = soldier.m_Cross.m_Position.y;
         soldier.ChangeAnimation(ANI_TURN, 0, 0, true);
@@ -535,10 +563,14 @@ TEST_F(Units, AnAnimationLiftsAUnitUntilItEndsOrABlowEndsIt)
             Run(1);
         }
         EXPECT_NEAR(y, 80, 5);
-        if (bStruck)
+        if (nFate == STRUCK)
             soldier.OnHit({{}, CQmGameData::GetParamList(0), 0, 6});
-        Run(bStruck ? 20 : 120);
-        EXPECT_EQ(y, 0) << bStruck;
+        if (nFate == KILLED) {
+            soldier.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+            soldier.ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
+        }
+        Run(nFate == UNHARMED ? 120 : 20);
+        EXPECT_EQ(y, 0) << nFate;
         soldier.m_bDelete = true;
     }
 }
