@@ -183,6 +183,14 @@ static std::vector<const TWMapTroop*> FindPlayers(const std::vector<TWMapTroop>&
     return players;
 }
 
+/// Whether the troop has units of a kind that the table lacks. It comes without them.
+static bool LacksUnits(const TWMapTroop& troop)
+{
+    const auto isGone = [](int nUnit) { return nUnit != -1 && !CQmUnitTable::GetInstance()->GetUnit(nUnit); };
+    return isGone(troop.nLeader) || std::any_of(std::begin(troop.nUnit), std::end(troop.nUnit), isGone) ||
+           std::any_of(std::begin(troop.nHorse), std::end(troop.nHorse), isGone);
+}
+
 void CQmWorld::CreatePlayers(int nPlayers)
 {
     constexpr int nForMissilesAndEffects = 1000;
@@ -205,6 +213,12 @@ void CQmWorld::CreatePlayers(int nPlayers)
         CQmInterfaceManager::GetInstance()->ShowNotice(
             ("This battle is too large: there is no room for " + count + " of its soldiers.").c_str());
     }
+    std::string incomplete;
+    for (const TWMapTroop& troop : m_pMap->m_vecTroop)
+        if (LacksUnits(troop))
+            incomplete += std::string("\n") + troop.szName;
+    if (!incomplete.empty())
+        CQmInterfaceManager::GetInstance()->ShowNotice(("Troops with kinds of units that this game doesn't have:" + incomplete).c_str());
     constexpr float fSpacing = 1000;
     float x = 36181, z = 26826;
     if (!IsOnMap(x, z)) {

@@ -419,6 +419,9 @@ TEST_F(Triggers, TheFirstPlayersHeroFightsWhereverHeStandsInTheList)
 TEST_F(Triggers, AHeroOfAKindThatIsGoneIsTheUsualOne)
 {
     m_Map.m_vecTroop[0].nLeader = 99;   // the table of units was longer when the map was saved
+    AddTroop("Giants", 99, ENEMIES, 12000, 12000);
+    AddTroop("Raiders", RAIDER, ENEMIES, 16000, 16000);
+    TakeConsole();
     CTwTrigger& defeat = AddTrigger();
     AddCondition(defeat, CON_COMPARE_TROOP_HP, "Player", 0, AT_MOST);
     AddAction(defeat, ACT_MISSION_FAILED);
@@ -426,6 +429,7 @@ TEST_F(Triggers, AHeroOfAKindThatIsGoneIsTheUsualOne)
     RunTriggers();
     EXPECT_EQ(CQmWorld::GetInstance()->m_nMissionResult, -1);
     EXPECT_EQ(ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0))->m_nUnitIndex, 0);
+    EXPECT_NE(TakeConsole().find("doesn't have:\nPlayer\nGiants\n"), std::string::npos);   // who are no enemies, then
 }
 
 TEST_F(Triggers, ASwitchedOffConditionJoinsNoAlternatives)
