@@ -205,7 +205,7 @@ int StopRun(Arguments) { return Element::STOP; }
 
 int GoToPlace(Arguments a)
 {
-    const vector2 place = GetWayToPlace(a.Subject());
+    const vector2 place = GetWayTo(a.Subject(), GetStandingPlace(a.Subject()));
     a.Subject().MoveTo(place.x, place.y, a.Float(3), AnimationOf(a), a.Int(2));
     return Element::DONE;
 }

@@ -114,8 +114,12 @@ class BattleMelee : public CQmAIBuiltinFunction
             return;
         }
         CQmGameObject& subject = Subject();
-        if (m_SearchTimer.IsDue(GetTick()) && !GetEnemy())
-            FindEnemy();
+        if (m_SearchTimer.IsDue(GetTick())) {
+            if (const CQmGameObject* pBehindWall = GetEnemy(); pBehindWall && !CanReach(*pBehindWall))
+                LeaveEnemy();
+            if (!GetEnemy())
+                FindEnemy();
+        }
         const int nAttribute = CurrentAttribute(subject), nType = CurrentType(subject);
         CQmGameObject* pEnemy = GetEnemy();
         if (!pEnemy) {
@@ -139,7 +143,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         }
         const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach;
         const bool bWalks = (!bInReach || HasMissed() || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
-        const bool bStruck = !bWalks && bInReach && Strike(nType, fDistance);
+        const bool bStruck = !bWalks && bInReach && Strike(nType, fDistance, SeeksOpponents() && pEnemy->IsMounted());
         if (bWalks)
             m_nMisses = 0;
         else if (bStruck)
@@ -151,6 +155,17 @@ class BattleMelee : public CQmAIBuiltinFunction
 
     /// Around his place. Those of a scattered troop would else stand there for ever, out of everybody's reach.
     int GetRadius() const { return Argument(ENGAGE_RADIUS) * (SeeksOpponents() ? 4 : 1); }
+
+    bool HasFreeWay(const CQmGameObject& enemy) const
+    {
+        const vector2 here = GetPlace(Subject()), there = GetPlace(enemy);
+        return GetDistance(here, there) <= float(Argument(ATTACK_DISTANCE)) || World().IsWayFree(here, there);
+    }
+
+    bool CanReach(const CQmGameObject& enemy) const
+    {
+        return HasFreeWay(enemy) || World().HasShortWay(GetPlace(Subject()), GetPlace(enemy));
+    }
 
     void FindEnemy()
     {
@@ -171,10 +186,7 @@ class BattleMelee : public CQmAIBuiltinFunction
             const float fDistance = GetGroundDistance(subject.m_Cross.GetPosition(), unit.m_Cross.GetPosition());
             if ((pNearest && fDistance >= fNearest) || GetEngagedCount(hUnit) >= nCrowd)
                 continue;
-            const vector2 here = GetPlace(subject), there = GetPlace(unit);
-            const CQmWorld& world = *CQmWorld::GetInstance();
-            if (fDistance > Argument(ATTACK_DISTANCE) && !world.IsWayFree(here, there) &&
-                (nUnreachable >= nMostTries || !world.HasShortWay(here, there))) {
+            if (nUnreachable >= nMostTries ? !HasFreeWay(unit) : !CanReach(unit)) {
                 ++nUnreachable;
                 continue;
             }
@@ -185,14 +197,14 @@ class BattleMelee : public CQmAIBuiltinFunction
             TakeEnemy(pNearest->GetHandle());
     }
 
-    /// true: it has struck.
-    bool Strike(int nType, float fDistance)
+    /// true: it has struck. bAtOnce: the enemy is gone in a moment.
+    bool Strike(int nType, float fDistance, bool bAtOnce)
     {
         constexpr int nPause = 0;
         CQmGameObject& subject = Subject();
         if (nType != STAND && nType != GESTURE && fDistance < Argument(ATTACK_DISTANCE) - MARGIN)
             subject.PlayIdleAnimation(BATTLE | STAND, DrawIndex(subject, BATTLE, STAND));
-        if (IsRunning(nPause) || nType != STAND || !Roll(Argument(ATTACK_CHANCE)))
+        if (IsRunning(nPause) || nType != STAND || !(bAtOnce || Roll(Argument(ATTACK_CHANCE))))
             return false;
         subject.ChangeAnimation(ATTACK, DrawIndex(subject, BATTLE, ATTACK), BATTLE, false);
         SetTimer(nPause, Argument(ATTACK_PAUSE));
@@ -232,6 +244,8 @@ class BattleMelee : public CQmAIBuiltinFunction
             subject.PlayIdleAnimation(BATTLE | STAND, 0);
             return false;
         }
+        if (!HasFreeWay(enemy))
+            place = GetWayTo(subject, place);
         const bool bFar = fDistance > float(Argument(ENGAGE_RADIUS)) / 2;
         subject.MoveTo(place.x, place.y, OWN_SPEED, BATTLE | (bFar ? RUN : WALK), 0);
         return true;
@@ -501,7 +515,7 @@ bool CQmAIBuiltinFunction::IsTroopClosingIn() const
 
 void CQmAIBuiltinFunction::RunToPlace() const
 {
-    const vector2 place = GetWayToPlace(Subject());
+    const vector2 place = GetWayTo(Subject(), GetStandingPlace(Subject()));
     Subject().MoveTo(place.x, place.y, OWN_SPEED, RUN, 0);
 }
 

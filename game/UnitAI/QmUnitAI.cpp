@@ -38,9 +38,8 @@ vector2 GetStandingPlace(const CQmGameObject& unit)
     return pTroop ? pTroop->GetStandingPlace(unit, unit) : vector2(unit.m_vAnchorPos.x, unit.m_vAnchorPos.z);
 }
 
-vector2 GetWayToPlace(const CQmGameObject& unit)
+vector2 GetWayTo(const CQmGameObject& unit, const vector2& place)
 {
-    const vector2 place = GetStandingPlace(unit);
     NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh.get();
     if (!pMesh)
         return place;

@@ -637,6 +637,28 @@ TEST_F(Throng, MenSeeTheEnemyOnTheirSideOfAWall)
     EXPECT_EQ(ToUnitAI(guard.GetAIObject())->GetMemory().Get(0), Troop("Intruder").GetUnit(0));
 }
 
+/// They used to run against it for ever, and kept the places of those who could get at him.
+TEST_F(Throng, MenLeaveAnEnemyWhoHasGotBehindAWall)
+{
+    for (int x = 10; x < 230; ++x)
+        m_Map.m_vecAttrCell[size_t(80) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    for (const auto& [szTroop, nSide, z] : {std::tuple("Guard", FRIENDS, 8300.0f), std::tuple("Intruder", ENEMIES, 8650.0f)}) {
+        TWMapTroop& single = AddTroop(szTroop, SPEARMAN, nSide, 8000, z);
+        single.nColumns = single.nRows = 1;
+        single.nTotalHP = 100000;
+    }
+    Start();
+    const CQmGameObject& guard = *ToUnit(Troop("Guard").GetUnit(0));
+    CQmGameObject& intruder = *ToUnit(Troop("Intruder").GetUnit(0));
+    const CQmUnitAIMemory& memory = ToUnitAI(guard.GetAIObject())->GetMemory();
+    CQmCameraObject::GetCamera(0)->SetTarget(guard.GetHandle());
+    Run(180);
+    ASSERT_EQ(memory.Get(0), intruder.GetHandle());
+    intruder.PlaceOnWorld(8000, 7700);
+    Run(120);
+    EXPECT_EQ(memory.Get(0), CSmartPtr());
+}
+
 TEST_F(Throng, TheDeadEngageNobody)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
