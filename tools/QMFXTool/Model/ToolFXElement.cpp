@@ -324,7 +324,7 @@ bool CToolFXElement::LoadProject(CTwDataStream& stream, float)
         if (!ReadKeyTable(stream, *GetTable(i)))
             return false;
     AddMissingKeys();
-    OnKeysChanged();
+    CutKeys(GetLength());   // nobody could take hold of one behind the end
     return true;
 }
 

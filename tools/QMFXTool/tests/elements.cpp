@@ -133,6 +133,22 @@ TEST_F(EffectTool, PastedElementsPlayAsTheirBoxesSay)
     });
 }
 
+/// Such an element could neither be moved nor shortened, and typing its end led beyond that of the effect.
+TEST_F(EffectTool, AKeyBehindTheEndOfItsElementComesToTheLastFrame)
+{
+    Start("data\\FX\\fire.fxw");
+    m_pProgram->Run([this] {
+        const int nFrames = Manager().GetFirstEffectObject()->GetToolElement(0)->GetLength();
+        Table(0, FX_TABLE_POSITION).AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_POSITION, float(nFrames), float(nFrames), 0.0f, 0.0f));
+        ASSERT_TRUE(Manager().SaveProject(GetPath("late.fxw")) && Manager().LoadProject(GetPath("late.fxw")));
+        CToolFXElement& element = *Manager().GetFirstEffectObject()->GetToolElement(0);
+        EXPECT_EQ(element.GetLastKeyFrame(), nFrames - 1);
+        EXPECT_NEAR(Table(0, FX_TABLE_POSITION).GetKey(1)->GetData()[0], nFrames - 1, 0.01f);   // where it was then
+        element.ChangeEndFrame(nFrames);
+        EXPECT_EQ(element.GetLength(), nFrames);
+    });
+}
+
 TEST_F(EffectTool, SemanticListsTheParametersOfTheSkinThatIsShown)
 {
     Start("data\\FX\\flag.fxw");
