@@ -84,6 +84,13 @@ void CDlgChangeTrg::DeleteSelected()
     Fill({});
 }
 
+void CDlgChangeTrg::Copy()
+{
+    const std::vector<int> rows = m_List.GetSelItems();
+    if (!rows.empty())   // else those copied before stay, which may have been deleted since
+        m_Manager.CopyTriggers(rows);
+}
+
 void CDlgChangeTrg::Paste()
 {
     const int nCaret = std::max(m_List.GetCaretIndex(), 0);
@@ -101,7 +108,7 @@ bool CDlgChangeTrg::PreTranslateMessage(MSG* pMsg)
     if (pMsg->wParam == VK_DELETE)
         DeleteSelected();
     else if (bControl && pMsg->wParam == 'C')
-        m_Manager.CopyTriggers(m_List.GetSelItems());
+        Copy();
     else if (bControl && pMsg->wParam == 'V')
         Paste();
     else

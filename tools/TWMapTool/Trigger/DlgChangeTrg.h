@@ -17,6 +17,7 @@ private:
     void OnDown();
     void OnToggle();
     void DeleteSelected();
+    void Copy();
     void Paste();
     void Fill(const std::vector<int>& selection);   // after a change
 

@@ -376,8 +376,11 @@ TEST_F(TriggerEditor, TriggersChangeTheirOrder)
     program.Key(VK_DELETE);
     EXPECT_EQ(program.Run(names), "Opening Contact Flank Contact Last ");
     EXPECT_FALSE(program.Run([] { return Manager().m_Triggers[3]->m_Actions[0]->IsEnabled(); }));
+    program.Key('C', MK_CONTROL);   // nothing is selected: what was copied before stays
+    program.Key('V', MK_CONTROL);
+    EXPECT_EQ(program.Run(names), "Contact Opening Contact Flank Contact Last ");
     program.Click(program.Child(hDialog, IDC_TRIGGER_CLOSE), 5, 5);
-    TreeRow("3 - Contact");
+    TreeRow("4 - Contact");
 }
 
 TEST_F(TriggerEditor, AnotherMapLetsGoOfWhatIsEdited)
