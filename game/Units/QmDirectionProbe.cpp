@@ -41,12 +41,34 @@ D3DXVECTOR3 GetMiddle(const D3DXVECTOR3& v)
 
 }
 
+/// In a corner the side on which the unit began to go round may lead nowhere, and beside a slanting wall it runs round its goal.
+void CQmDirectionProbe::EndRunInVain()
+{
+    constexpr int nPatience = 120;   // updates
+    constexpr float fProgress = 100;
+    const auto isNear = [this](const D3DXVECTOR3& place) {
+        return std::hypot(place.x - m_pOwner->m_vAnchorPos.x, place.z - m_pOwner->m_vAnchorPos.z) < fProgress;
+    };
+    if (!isNear(m_vProgress)) {
+        m_vProgress = m_pOwner->m_vAnchorPos;
+        m_nInVain = 0;
+    } else if (++m_nInVain >= nPatience) {
+        m_nInVain = 0;
+        if (isNear(m_pOwner->m_vMoveTarget))
+            m_pOwner->Arrive();
+        else if (m_nTurn != NONE)
+            m_nTurn = m_nTurn == LEFT ? RIGHT : LEFT;
+    }
+}
+
 void CQmDirectionProbe::Steer()
 {
     if (!m_pOwner->IsMovingType()) {
         m_nTurn = NONE;
+        m_nInVain = 0;
         return;
     }
+    EndRunInVain();
     const D3DXVECTOR3 direction = GroundDirection(m_pOwner->m_vMoveTarget - m_pOwner->m_vAnchorPos);
     if (direction.x == 0 && direction.z == 0)
         return;

@@ -13,6 +13,7 @@ public:
     void Steer();   // once per update
 
 private:
+    void EndRunInVain();
     bool Probe(const D3DXVECTOR3& start, const D3DXVECTOR3& direction);   // true: blocked, and there is a detour
     bool Walk(D3DXVECTOR3 point);
     D3DXVECTOR3 GetDetour(int nDirection) const;
@@ -29,6 +30,8 @@ private:
 
     CQmFootSoldier* m_pOwner;
     int m_nTurn = NONE;   // kept until the way ahead is clear
+    D3DXVECTOR3 m_vProgress{0, 0, 0};   // where it was when it last got ahead
+    int m_nInVain = 0;                  // updates since then
     float m_fReach = 100;
     D3DXVECTOR3 m_vStart{0, 0, 0}, m_vDirection{0, 0, 0}, m_vDetour{0, 0, 0};
     int m_nSteps = 0;

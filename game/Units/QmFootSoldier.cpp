@@ -16,10 +16,12 @@ void CQmFootSoldier::Process()
     const bool bYields = m_bPushed && !(GetCurAniAttr() & ANI_ATTR_BATTLE);   // in a battle he has chosen a free place
     const float fRange = (bYields ? float(m_nPushRange) : m_fMoveSpeed) + 1;
     if (dx * dx + dz * dz <= fRange * fRange)
-        PlayIdleAnimation(GetCurAniAttr() + ANI_STAND, m_nAIValue);
+        Arrive();
     else
         MoveForward(m_fMoveSpeed);
 }
+
+void CQmFootSoldier::Arrive() { PlayIdleAnimation(GetCurAniAttr() + ANI_STAND, m_nAIValue); }
 
 void CQmFootSoldier::PostProcess()
 {

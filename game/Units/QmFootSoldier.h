@@ -16,6 +16,7 @@ public:
     void PlayIdleAnimation(int nTypeAttr, int nIndex) override;
     void FaceUnit(const CSmartPtr& hUnit) override;
     void TurnTo(float x, float z) override;
+    void Arrive();   // it stands where it is
 
 protected:
     bool m_bUseDirectionProbe = true;

@@ -4,12 +4,14 @@
 #include "QmGameObject.h"
 #include "QmAIAction.h"
 #include "QmAISearch.h"
+#include "QmTroopManager.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "battlefield.h"
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <random>
 
 class Throng : public Battlefield
@@ -657,6 +659,37 @@ TEST_F(Throng, MenLeaveAnEnemyWhoHasGotBehindAWall)
     intruder.PlaceOnWorld(8000, 7700);
     Run(120);
     EXPECT_EQ(memory.Get(0), CSmartPtr());
+}
+
+/// Who had turned to the wrong side in a corner of the valley ran there on the spot for ever.
+TEST_F(Throng, MenComeOutOfACorner)
+{
+    constexpr int nSeconds = 8;
+    constexpr float fOnTheSpot = 150;
+    StartGreyford();
+    for (int i = 0; i < World().GetTroopCount(); ++i)
+        ToTroop(World().GetTroop(i))->SetEnable(false);
+    CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    hero.m_nHP = hero.m_nMaxHP = 1000000;
+    hero.PlaceOnWorld(1850, 1150);
+    for (int i = 0; i < 4; ++i) {
+        TWMapTroop& record = AddTroop(("Hillmen" + std::to_string(i)).c_str(), SPEARMAN, ENEMIES, 2400 + 150.0f * float(i), 2800);
+        record.nColumns = record.nRows = 4;
+        record.nTroopAI = 10;
+        World().m_pTroopManager->CreateTroop(&World(), record);
+    }
+    std::map<CQmGameObject*, std::pair<vector2, int>> runs;   // where each began to run, and for how many seconds he has been there
+    for (int i = 0; i < 40; ++i) {
+        Run(60);
+        for (CQmGameObject* pMan : GetLiving()) {
+            auto& [from, nTime] = runs[pMan];
+            const vector2 here(pMan->m_Cross.m_Position.x, pMan->m_Cross.m_Position.z), way = here - from;
+            nTime = pMan->IsMovingType() && std::hypot(way.x, way.y) < fOnTheSpot ? nTime + 1 : 0;
+            if (nTime == 0)
+                from = here;
+            ASSERT_LT(nTime, nSeconds) << here.x << ", " << here.y;
+        }
+    }
 }
 
 TEST_F(Throng, TheDeadEngageNobody)
