@@ -223,7 +223,7 @@ void CQmBridgeProp::Break()
     CQmBaseObject::s_ObjectMng.ForEach<CQmBaseObject>([this](CQmBaseObject& object) {
         D3DXVECTOR4& place = object.m_Cross.m_Position;
         float fHeight;
-        if (dynamic_cast<CQmHPItem*>(&object) && GetHeightAt(place.x, place.z, &fHeight))
+        if (dynamic_cast<CQmHPItem*>(&object) && GetHeightAt(place.x, place.z, &fHeight) && place.y > fHeight)
             place.y += Kernel().GetWorldHeight(place.x, place.z) - fHeight;   // where a hero reaches it
     });
     m_pCollisionMesh.reset();

@@ -460,13 +460,14 @@ TEST_F(Props, AllFallWithABridgeAlsoTheDead)
         frame.SetPosition(x, y, z);
         return ToObject(CreateGameObject<CQmHPItem>(&frame));
     };
-    const CQmBaseObject *pOnIt = putItem(6000, 370, 5100), *pBeside = putItem(6000, 50, 6000);
+    const CQmBaseObject *pOnIt = putItem(6000, 370, 5100), *pBelow = putItem(6000, 50, 5100), *pBeside = putItem(6000, 50, 6000);
     World().FindProp("Bridge")->Break();
     World().FindProp("Bridge")->AddForce({0, 1, 0});
     Run(100);
     for (const int nUnit : {0, 1})
         EXPECT_EQ(getHeight(nUnit), 0);
     EXPECT_NEAR(pOnIt->m_Cross.m_Position.y, 50, 30);
+    EXPECT_EQ(pBelow->m_Cross.m_Position.y, 50);
     EXPECT_EQ(pBeside->m_Cross.m_Position.y, 50);
     EXPECT_GT(dead.m_nDeathCount, 0);
 }
