@@ -199,6 +199,14 @@ DWORD GetTransform(float fDegrees, float fSize)
     return nTurn << 24 | nScale << 16 | nScale << 8 | nScale;
 }
 
+template <size_t N>
+void ReadInto(int (&numbers)[N], int i, Script& script)
+{
+    if (i >= int(N))
+        script.Fail("there is room for " + std::to_string(N) + " of them");
+    numbers[i] = script.GetInt();
+}
+
 /// Name, place, and what differs from the defaults: turn, size, height, name, settings.
 void Stage::ReadProp(Script& script)
 {
@@ -219,7 +227,7 @@ void Stage::ReadProp(Script& script)
         else if (script.Accept("name"))
             Copy(prop.szName, script.GetText());
         else if (script.Accept("setting"))
-            prop.nParam[nSetting++] = script.GetInt();
+            ReadInto(prop.nParam, nSetting++, script);
         else
             break;
     }
@@ -352,7 +360,7 @@ void Stage::ReadTroop(Script& script)
     for (;;) {
         if (script.Accept("units")) {
             for (int i = 0; script.IsNumber(); ++i)
-                troop.nUnit[i] = script.GetInt();
+                ReadInto(troop.nUnit, i, script);
         } else if (script.Accept("horses")) {
             troop.nHorse[0] = script.GetInt();
         } else if (script.Accept("leader")) {
