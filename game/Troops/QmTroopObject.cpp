@@ -542,6 +542,8 @@ void CQmPlayerTroopObject::FollowLeader()
         m_bAnnihilated = !HasLiveUnits();
         m_State.nState = m_bAnnihilated ? TROOP_ELIMINATED : TROOP_IDLE;
     }
+    if (!AcceptsMelee())   // a mission's order, which only his player can follow
+        Stop();
 }
 
 // Debug drawing

@@ -692,6 +692,17 @@ TEST_F(Throng, MenComeOutOfACorner)
     }
 }
 
+/// After such an order his troop used to meet nobody any more, so the mission never heard of it.
+TEST_F(Throng, AHeroWhomAMissionSendsSomewhereStillMeetsHisEnemies)
+{
+    AddTroop("Hillmen", RAIDER, ENEMIES, 1000, 1000).bEnable = false;
+    Start();
+    Troop("Player").MoveToArea(9000, 9000);
+    Troop("Hillmen").SetEnable(true);
+    Run(60);
+    EXPECT_TRUE(Troop("Player").HasMeleeTargets());
+}
+
 TEST_F(Throng, TheDeadEngageNobody)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
