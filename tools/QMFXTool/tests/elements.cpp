@@ -139,7 +139,8 @@ TEST_F(EffectTool, AKeyBehindTheEndOfItsElementComesToTheLastFrame)
     Start("data\\FX\\fire.fxw");
     m_pProgram->Run([this] {
         const int nFrames = Manager().GetFirstEffectObject()->GetToolElement(0)->GetLength();
-        Table(0, FX_TABLE_POSITION).AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_POSITION, float(nFrames), float(nFrames), 0.0f, 0.0f));
+        Table(0, FX_TABLE_POSITION)
+            .AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_POSITION, float(nFrames), float(nFrames), 0.0f, 0.0f));
         ASSERT_TRUE(Manager().SaveProject(GetPath("late.fxw")) && Manager().LoadProject(GetPath("late.fxw")));
         CToolFXElement& element = *Manager().GetFirstEffectObject()->GetToolElement(0);
         EXPECT_EQ(element.GetLastKeyFrame(), nFrames - 1);

@@ -4,7 +4,8 @@
 void CTwMapTroop::ResizeFormation(int nColumns, int nRows, const TWHeightMap& map)
 {
     constexpr int nUsualSpacing = 5, nFewest = 2;   // spacing in hundreds of units
-    const float fSpacing = float(nSpacing == -1 ? nUsualSpacing : nSpacing) * 100;
+    // Without any spacing the rectangle would be a line, which cannot be clicked.
+    const float fSpacing = float(nSpacing == -1 ? nUsualSpacing : std::max(nSpacing, 1)) * 100;
     const auto resize = [=](float& f0, float& f1, int nCount) {
         if (nCount == -1)
             return;

@@ -79,6 +79,7 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
         UNIT_1 = 1001,
         AI_1 = 1011,
         COLUMNS = 2001,
+        SPACING = 2003,
         TEAM = 3001,
         SPEED = 3004
     };
@@ -104,7 +105,9 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
         Type(ID_PANE_EXTENDED, nID, "2000000000");   // no more than the game takes
         EXPECT_EQ(Shown(ID_PANE_EXTENDED, nID), "100");
     }
+    Type(ID_PANE_EXTENDED, SPACING, "0");   // all on one spot
     Type(ID_PANE_EXTENDED, COLUMNS, "10");
+    EXPECT_GT(program.Run(getTroop).x1, program.Run(getTroop).x0);
 
     // another unit has other scripts
     program.Run([this, pGrid = Grid(ID_PANE_EXTENDED)] {
