@@ -339,6 +339,8 @@ void CQmMenuManager::ProcessCommand(const MENU_COMMAND& command)
     const auto pRoute = std::find_if(std::begin(ROUTES), std::end(ROUTES), [&](const Route& r) { return r.nCommand == command.nCommand; });
     if (pRoute == std::end(ROUTES))
         return;
+    if (pRoute->nGame & (GAME_LEAVES_STAGE | GAME_ENDS_STAGE) && g_QMGameData.nGameState == GAME_STATE_STAGE_START)
+        return;   // the player has just chosen another battle
     StepGame(pRoute->nGame);
     int nFrom = 0;
     if (pRoute->nClose == CLOSE_FIRST_OF)

@@ -211,6 +211,19 @@ TEST_F(Menus, VictoryAndDefeatLeadBackToTheFirstScreen)
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }
 
+TEST_F(Menus, ABattleChosenWhileTheNoticeOfADefeatEndsBegins)
+{
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
+    for (int nWait = 108; nWait < 113; ++nWait) {   // then it has ended, and the list begins anew
+        CQmWorld::GetInstance()->m_nMissionResult = MISSION_LOST;
+        Step(3);
+        ASSERT_EQ(GetScreen(), SCREEN_GAME_OVER);
+        Go({{VK_F1, 1, SCREEN_DEBUG}, {VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE, nWait}});
+        ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded) << nWait;
+    }
+}
+
 TEST_F(Menus, LeadOnWhileTheInterfaceIsHidden)
 {
     Step(2);
