@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
+#include <tuple>
 #include "3ddevice.h"
 #include "intbox3frustum.h"
 #include "twanicache.h"
@@ -51,6 +52,9 @@ float DistanceTo(const TwOBB& box, const TwFrustum& frustum)
     const D3DXVECTOR3 toBox = box.vCenter - frustum.vPosition;
     return D3DXVec3Length(&toBox);
 }
+
+/// Each ring around a camera begins a fifth farther away than the one before.
+int GetRing(float fDistance) { return int(4 * std::log2(1 + fDistance)); }
 
 }
 
@@ -305,7 +309,7 @@ void CTwKernel::UpdateFrame()
             continue;
         pCamera->UpdateFrustum();
         BuildPointLightLists();
-        static std::vector<std::pair<float, int>> visible;   // with their distance; kept, so that frames allocate nothing
+        static std::vector<std::tuple<int, int, float>> visible;   // ring, object, distance; kept, so that frames allocate nothing
         visible.clear();
         for (size_t n = 0; n < m_UpdateList.size(); ++n) {
             const int nObject = m_UpdateList[n];
@@ -321,13 +325,13 @@ void CTwKernel::UpdateFrame()
             }
             ++ms_nVisibleCount;
             if (PlaceObject(*pObject, fDistance)) {
-                visible.emplace_back(fDistance, nObject);
+                visible.emplace_back(GetRing(fDistance), nObject, fDistance);
                 pCamera->AddShadowObject(nObject);
             }
         }
-        // The nearest first: what they hide costs no pixels.
+        // The nearest first: what they hide costs no pixels. Those of a ring stay in the order in which they lie in memory.
         std::sort(visible.begin(), visible.end());
-        for (const auto& [fDistance, nObject] : visible)
+        for (const auto& [nRing, nObject, fDistance] : visible)
             pCamera->AddRenderObject(nObject, fDistance);
     }
     m_pUserPhysicsMgr->Update();
@@ -516,6 +520,7 @@ void CTwKernel::RenderObjectList()
         pObject->OnRendered();
         pObject->OnRenderedLate();
     }
+    m_pActiveCamera->SortAlphaObjects();
     if (m_pInstancingMgr)
         m_pInstancingMgr->Render(m_pDevice.get());
 }

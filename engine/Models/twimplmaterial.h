@@ -107,9 +107,10 @@ public:
     float m_fUVPhase = 0;      // 0..1 over the sub-mesh's uv keys
 
 private:
+    // First what every pass reads: it lies beside the members above.
     size_t m_nLook = 0;   // 0: not known, 1: drawn alone
-    std::vector<LOD> m_LODs;
     int m_nMaterial = -1;
+    std::vector<LOD> m_LODs;
     std::vector<int> m_Textures;   // kernel texture slot for each sampler
     std::vector<D3DXHANDLE> m_SamplerNames;
     float m_fDrawnAlpha = 1;   // between ApplyRenderStates and RestoreRenderStates

@@ -121,12 +121,12 @@ protected:
 
     // First what every pass reads: it lies beside the members of CTwObject.
     D3DXMATRIX* m_pBoneMatrices = nullptr;   // from g_SaveMatrix or an animation cache
+    CTwAni* m_pAni = nullptr;
     bool m_bRagdollEnable = false;
     bool m_bSimulationMode = false;
     std::vector<ParticleLink> m_ParticleLinks;
 
     int m_nAniSlot = 0;
-    CTwAni* m_pAni = nullptr;
     int m_nReservedValue = -1;
     int m_nCurrentAniSize = 0;
     TwCurrentAni m_CurrentAni[MAX_CURRENT_ANI_SIZE];

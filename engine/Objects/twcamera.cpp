@@ -218,6 +218,12 @@ void CTwCamera::ApplyRenderDistances() const
     }
 }
 
+void CTwCamera::SortAlphaObjects()
+{
+    const auto getDistance = [](int nObject) { return Kernel().GetObject(nObject)->GetCameraDistance(); };
+    std::stable_sort(m_AlphaList.begin(), m_AlphaList.end(), [=](int a, int b) { return getDistance(a) < getDistance(b); });
+}
+
 void CTwCamera::ClearRenderLists()
 {
     m_RenderList.clear();

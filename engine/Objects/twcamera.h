@@ -79,12 +79,13 @@ public:
         m_RenderDistances.push_back(fDistance);
     }
     void AddAlphaObject(int nObject) { m_AlphaList.push_back(nObject); }
+    void SortAlphaObjects();   // from the nearest to the farthest
     void AddShadowObject(int nObject) { m_ShadowList.push_back(nObject); }
     void ClearRenderLists();
     /// Tells the objects of the render list how far they are from this camera.
     void ApplyRenderDistances() const;
     const std::vector<int>& GetRenderList() const { return m_RenderList; }
-    /// What the alpha pass draws of the render list, in the same order; known after the opaque pass.
+    /// What the alpha pass draws of the render list; known after the opaque pass.
     const std::vector<int>& GetAlphaList() const { return m_AlphaList; }
     const std::vector<int>& GetShadowList() const { return m_ShadowList; }
 
