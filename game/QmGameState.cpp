@@ -26,7 +26,7 @@ bool IsFreeCamera()
     return pCamera && pCamera->IsFreeCam();
 }
 
-/// Camera flights that are not saved yet would end with the stage.
+/// Whoever makes camera flights doesn't fight meanwhile: his battle goes on until he is ready.
 bool IsCameraEdited()
 {
     const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);

@@ -355,8 +355,7 @@ bool CQmCameraObject::IsEventControlled() const { return GetEditMode() || m_bEve
 bool CQmCameraObject::GetEditMode() const { return m_pEventCamera->GetEditMode(); }
 void CQmCameraObject::Shake(int nUpdates, float fAmplitude, int nAxes) { m_pEventCamera->StartQuake(nUpdates, fAmplitude, nAxes); }
 
-/// A failure is told where it is seen: the flights go with the battle. The file holds those of all maps, so it is not replaced by what was
-/// made without them.
+/// A failure is told where it is seen. The file holds the flights of all maps, so it is not replaced by what was made without them.
 void CQmCameraObject::SaveEventCamera()
 {
     const std::string file = Kernel().GetFullName(CAMERA_FILE);

@@ -78,30 +78,26 @@ CQmMenuMessageBox::CQmMenuMessageBox(int nType, CQmMenuScreen* pListener, TwUiHa
         pButton->SetStyle(TwUiSTYLE_DISABLED, szText == nullptr);
         pButton->SetLabel(-1, szText, nAnswer);
     }
-    CQmMenuMessageBox::TakeFocus();
+    std::for_each(std::rbegin(BUTTONS), std::rend(BUTTONS), [this](int hButton) { FocusControl(hButton); });   // the leftmost keeps it
 }
 
-/// The leftmost button has the choice, whatever the layout puts before it.
-void CQmMenuMessageBox::TakeFocus()
-{
-    CQmMenuScreen::TakeFocus();
-    const auto pFirst = std::find_if(std::begin(BUTTONS), std::end(BUTTONS), [this](int hButton) { return CanFocus(hButton); });
-    if (pFirst != std::end(BUTTONS))
-        FocusControl(*pFirst);
-}
+void CQmMenuMessageBox::OnClick(TwUiWindow& button) { Answer(int(button.m_nUserValue)); }
 
-void CQmMenuMessageBox::OnClick(TwUiWindow& button)
+void CQmMenuMessageBox::Answer(int nAnswer)
 {
     CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_ANSWER, reinterpret_cast<intptr_t>(this),
                                                                       reinterpret_cast<intptr_t>(m_pListener), m_nMessageType,
-                                                                      m_hFocusWindow, button.m_nUserValue);
+                                                                      m_hFocusWindow, nAnswer);
 }
 
 void CQmMenuMessageBox::OnKey(TwUiWindow& from, int nKey)
 {
     const auto pPlace = std::find(std::begin(BUTTONS), std::end(BUTTONS), from.m_hClass);
-    if (pPlace == std::end(BUTTONS))
+    if (pPlace == std::end(BUTTONS)) {   // the layout has none: the keys answer
+        if (nKey == KEY_CONFIRM || nKey == KEY_BACK)
+            Answer(nKey == KEY_CONFIRM ? ANSWER_YES : ANSWER_NO);
         return;
+    }
     if (nKey == KEY_RIGHT && std::next(pPlace) != std::end(BUTTONS))
         FocusControl(*std::next(pPlace));
     else if (nKey == KEY_LEFT && pPlace != std::begin(BUTTONS))

@@ -39,10 +39,11 @@ public:
     CQmMenuMessageBox(int nType, CQmMenuScreen* pListener, TwUiHandle hFocusWindow);
     void OnClick(TwUiWindow& button) override;
     void OnKey(TwUiWindow& from, int nKey) override;
-    void TakeFocus() override;
     const CQmMenuScreen* GetListener() const { return m_pListener; }
 
 private:
+    void Answer(int nAnswer);
+
     CQmMenuScreen* const m_pListener;
     const TwUiHandle m_hFocusWindow;
     const int m_nMessageType;

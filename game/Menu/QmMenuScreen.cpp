@@ -55,6 +55,7 @@ void CQmMenuScreen::TakeFocus()
 {
     if (TwUiWindow* pWindow = TwUiGetWindow(m_hWindow))
         UI().SetFocusWindow(pWindow);
+    FocusControl(m_hFocused);
 }
 
 bool CQmMenuScreen::HasFocus() const
@@ -113,10 +114,12 @@ bool CQmMenuScreen::CanFocus(int hClass) const
     return pControl && pControl->TakesKeys();
 }
 
-void CQmMenuScreen::FocusControl(int hClass) const
+void CQmMenuScreen::FocusControl(int hClass)
 {
-    if (CanFocus(hClass))
-        UI().SetFocusWindow(FindControl(hClass));
+    if (!CanFocus(hClass))
+        return;
+    m_hFocused = hClass;
+    UI().SetFocusWindow(FindControl(hClass));
 }
 
 void CQmMenuScreen::SetControlText(int hClass, const char* szText) const
@@ -150,7 +153,7 @@ void CQmMenuScreen::FillList(int hList, const char* szName, int nCount) const
         AddToList(hList, (szName + std::to_string(i + 1)).c_str(), i);
 }
 
-void CQmMenuScreen::StepFocus(const TwUiWindow& from, int nKey, int hFirst, int nCount) const
+void CQmMenuScreen::StepFocus(const TwUiWindow& from, int nKey, int hFirst, int nCount)
 {
     const auto isInColumn = [=](int hClass) { return hClass >= hFirst && hClass < hFirst + nCount; };
     const int nStep = nKey == KEY_DOWN ? 1 : nKey == KEY_UP ? -1 : 0;

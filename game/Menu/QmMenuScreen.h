@@ -40,7 +40,7 @@ public:
     void BeginFrame() { m_bHasAsked = m_bHasLedOn = false; }
 
     int GetScreenID() const { return m_nScreenID; }
-    virtual void TakeFocus();
+    void TakeFocus();   // where it was last
     bool HasFocus() const;
 
 protected:
@@ -55,7 +55,7 @@ protected:
     // Controls by their class; those that the layout lacks are ignored.
     TwUiWindow* FindControl(int hClass) const;
     bool CanFocus(int hClass) const;
-    void FocusControl(int hClass) const;
+    void FocusControl(int hClass);
     void SetControlText(int hClass, const char* szText) const;
     /// While two players have no controller, that control says so in place of its own text. Controllers come and go: once a frame.
     void TellMissingController(int hClass) const;
@@ -63,12 +63,13 @@ protected:
     void FillList(int hList, const char* szName, int nCount) const;   // "NAME1" ...
 
     /// Moves the focus among controls with consecutive classes; it stops at the ends.
-    void StepFocus(const TwUiWindow& from, int nKey, int hFirst, int nCount) const;
+    void StepFocus(const TwUiWindow& from, int nKey, int hFirst, int nCount);
 
     const int m_nScreenID;
     TwUiHandle m_hWindow = 0;
 
 private:
+    int m_hFocused = 0;   // class of the control that had the focus last; 0: the layout's first one
     bool m_bHasAsked = false, m_bHasLedOn = false;
 };
 

@@ -118,9 +118,10 @@ TEST_F(Menus, TheChoiceIsReachedFromWhateverALayoutPutsFirst)
     Press('S');
     EXPECT_EQ(system.GetFocusWindow()->m_hClass, hFirstCaption);
 
-    constexpr int hActions = 0x202001, hOtherList = 0x102001;
+    constexpr int hActions = 0x202001, hOtherList = 0x102001, hStages = 0x1000000, hStageList = 0x1002001;
     system.LoadFile(Kernel().GetFullName("Menu\\UiMessageBox.uit"));
-    for (const int hLayer : {0x200000, 0xB00000}) {
+    system.LoadFile(Kernel().GetFullName("Menu\\UiSelectStage.uit"));
+    for (const int hLayer : {0x200000, 0xB00000, hStages}) {
         std::vector<TwUiClassItem::Attach>& controls = system.pLoader->GetClass(hLayer)->AttachList;
         controls.insert(controls.begin(), {hOtherList, 0, 0});
     }
@@ -129,6 +130,10 @@ TEST_F(Menus, TheChoiceIsReachedFromWhateverALayoutPutsFirst)
     CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CLOSE_ALL);
     Step(2);
     EXPECT_EQ(system.GetFocusWindow()->m_hClass, hActions);
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CLOSE_DEBUG);
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_SELECT_STAGE);
+    Go({{VK_F1, 1, SCREEN_DEBUG, 2}, {VK_F1, 1, SCREEN_SELECT_STAGE}});
+    EXPECT_EQ(system.GetFocusWindow()->m_hClass, hStageList) << "it comes back to where it was";
 }
 
 TEST_F(Menus, KeysLeadOutOfAPageWhoseSceneNoLayoutHas)
@@ -140,9 +145,14 @@ TEST_F(Menus, KeysLeadOutOfAPageWhoseSceneNoLayoutHas)
     };
     open(MENU_CMD_OPTION);
     open(MENU_CMD_TITLE);
-    TwUiSystem::GetInstance()->pLoader->Clear();   // as if it had been drawn anew, under another number
+    Go({{VK_BACK, 1, SCREEN_MESSAGE_BOX}, {'D', 1, SCREEN_MESSAGE_BOX}, {VK_RETURN, 1, SCREEN_TITLE}});
+    TwUiSystem::GetInstance()->pLoader->Clear();   // as if they had been drawn anew, under other numbers
     open(MENU_CMD_OPTION);
-    Go({{VK_BACK, 1, SCREEN_TITLE}});
+    Go({{VK_BACK, 1, SCREEN_TITLE},
+        {VK_BACK, 1, SCREEN_MESSAGE_BOX},
+        {VK_BACK, 1, SCREEN_TITLE},   // no
+        {VK_BACK, 1, SCREEN_MESSAGE_BOX},
+        {VK_RETURN, 1, SCREEN_MAIN_OPENING}});
 }
 
 TEST_F(Menus, TheCharacterThatIsShownIsTheChosenOne)
