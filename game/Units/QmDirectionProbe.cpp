@@ -61,6 +61,15 @@ void CQmDirectionProbe::EndRunInVain()
     }
 }
 
+/// What lies behind the goal doesn't matter.
+bool CQmDirectionProbe::IsGoalBeforeNextCell() const
+{
+    const D3DXVECTOR3 &here = m_pOwner->m_vAnchorPos, &goal = m_pOwner->m_vMoveTarget;
+    int nKind;
+    return std::hypot(goal.x - here.x, goal.z - here.z) < CELL_SIZE && IsWalkable(goal, &nKind) &&
+           World().IsWayFree({here.x, here.z}, {goal.x, goal.z});
+}
+
 void CQmDirectionProbe::Steer()
 {
     if (!m_pOwner->IsMovingType()) {
@@ -75,7 +84,7 @@ void CQmDirectionProbe::Steer()
     constexpr float fStraight = 0.9999f;   // cosine
     const D3DXVECTOR3 front(m_pOwner->m_Cross.m_ZVector);
     D3DXVECTOR3& desired = m_pOwner->m_vDesiredDir;
-    if (Probe(m_pOwner->m_vAnchorPos, direction))
+    if (!IsGoalBeforeNextCell() && Probe(m_pOwner->m_vAnchorPos, direction))
         desired = GroundDirection(m_vDetour - m_pOwner->m_vAnchorPos);
     else if (desired.x != 0 || desired.z != 0 || D3DXVec3Dot(&front, &direction) < fStraight)
         desired = direction;   // also when a detour has led aside

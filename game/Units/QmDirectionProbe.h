@@ -14,6 +14,7 @@ public:
 
 private:
     void EndRunInVain();
+    bool IsGoalBeforeNextCell() const;
     bool Probe(const D3DXVECTOR3& start, const D3DXVECTOR3& direction);   // true: blocked, and there is a detour
     bool Walk(D3DXVECTOR3 point);
     D3DXVECTOR3 GetDetour(int nDirection) const;

@@ -703,6 +703,30 @@ TEST_F(Throng, AHeroWhomAMissionSendsSomewhereStillMeetsHisEnemies)
     EXPECT_TRUE(Troop("Player").HasMeleeTargets());
 }
 
+/// He saw the wall behind his goal, and ran round that for ever.
+TEST_F(Throng, AManReachesAPlaceCloseBeforeAWall)
+{
+    for (int x = 100; x < 140; ++x)
+        m_Map.m_vecAttrCell[size_t(120) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    TWMapTroop& single = AddTroop("Scout", SPEARMAN, FRIENDS, 12000, 11000);
+    single.nColumns = single.nRows = 1;
+    Start();
+    g_QMGameData.bUnitAI = false;
+    CQmGameObject& man = *ToUnit(Troop("Scout").GetUnit(0));
+    for (const vector2& goal : {vector2(12050, 11996), vector2(23996, 11050)})
+        for (const float fAside : {-300.0f, -80.0f, 0.0f, 130.0f}) {
+            Troop("Scout").m_Pos = {goal.x, 0, goal.y};
+            man.m_Cross.SetPosition(goal.x - 400, 0, goal.y - 300 + fAside);
+            man.PlaceOnWorld(goal.x - 400, goal.y - 300 + fAside);
+            for (int i = 0; i < 20; ++i) {
+                man.MoveTo(goal.x, goal.y, -1, ANI_RUN, 0);
+                Run(15);
+            }
+            EXPECT_LT(std::hypot(man.m_Cross.m_Position.x - goal.x, man.m_Cross.m_Position.z - goal.y), 20) << goal.x << ' ' << fAside;
+        }
+    g_QMGameData.bUnitAI = true;
+}
+
 TEST_F(Throng, TheDeadEngageNobody)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
