@@ -313,7 +313,8 @@ void CQmGameObject::FollowTroop()
     const float fDistance = std::sqrt(DotProduct(away, away));
     const int nState = pTroop->m_State.nState;
     const bool bSeeks = pTroop->SeeksOpponents();   // its men fight wherever they find somebody
-    const bool bFighting = (nState == TROOP_RANGE_ATTACK || nState == TROOP_MELEE_ATTACK) && (fDistance < fMelee || bSeeks);
+    const bool bInMelee = fDistance < fMelee || (bSeeks && !IsMovingType());
+    const bool bFighting = (nState == TROOP_RANGE_ATTACK || nState == TROOP_MELEE_ATTACK) && bInMelee;
     const vector2 strayed = here - m_vStrayPos;
     const bool bRunsInVain = DotProduct(strayed, strayed) < fToAndFro * fToAndFro;   // along an obstacle and back
     if (!bRunsInVain)

@@ -516,6 +516,28 @@ TEST_F(Throng, TheLastMenOfScatteredTroopsComeTogether)
     EXPECT_LT(Troop("Bowman").GetHPPercent() + Troop("Hunter").GetHPPercent(), 200);
 }
 
+/// As when a gate closes behind him. He used to run to and fro there to the end of the battle.
+TEST_F(Throng, WhoIsShutInWhileHeLooksForTheLastEnemiesIsBroughtBack)
+{
+    constexpr int nFirst = 140, nLast = 146, nWall = nLast - nFirst;
+    for (int i = 0; i <= nWall; ++i)
+        for (const auto& [x, z] : {std::pair(nFirst + i, nFirst), {nFirst + i, nLast}, {nFirst, nFirst + i}, {nLast, nFirst + i}})
+            m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    for (const int nSide : {FRIENDS, ENEMIES}) {
+        TWMapTroop& troop = AddTroop(nSide == FRIENDS ? "Guard" : "Intruder", SPEARMAN, nSide, 12000, 12000);
+        troop.nColumns = troop.nRows = 1;
+        troop.nSpacing = 32;
+        troop.nDirection = 4 * nSide;
+    }
+    Start();
+    CQmCameraObject::GetCamera(0)->SetTarget(Troop("Guard").GetUnit(0));
+    Run(60 * 25);
+    ASSERT_TRUE(Troop("Guard").SeeksOpponents());
+    ToUnit(Troop("Guard").GetUnit(0))->PlaceOnWorld(14350, 14350);
+    Run(60 * 40);
+    EXPECT_LT(Troop("Guard").GetHPPercent() + Troop("Intruder").GetHPPercent(), 200);
+}
+
 TEST_F(Throng, MenAtTheEndOfTheirReachStepCloser)
 {
     for (const int nSide : {FRIENDS, ENEMIES}) {
