@@ -202,7 +202,10 @@ bool CFXToolManager::Export(const CString& strPath)
         return Fail("The workspace needs exactly one effect object.");
     constexpr size_t nLongest = 511;   // of a file's name in an effect
     for (int i = 0; i < pObject->GetElementCount(); ++i) {
-        const CToolFXElement* pSource = pObject->GetToolElement(i)->m_pSource;
+        const CToolFXElement &element = *pObject->GetToolElement(i), *pSource = element.m_pSource;
+        const CString strBeside = pSource ? GetFolder(strPath) + TwGetFileName(pSource->m_strFilePath.c_str()) : CString();
+        if (element.GetType() != FX_ELEMENT_POINT_LIGHT && !element.HasInstance() && !TwFileExists(strBeside.c_str()))
+            return Fail("< " + element.m_strName + " > : without its file the game cannot open the effect.");
         if (pSource && strlen(TwGetFileName(pSource->m_strFilePath.c_str())) > nLongest)
             return Fail(pSource->m_strFilePath + "\nEffects cannot hold so long a name. Give the file a shorter one.");
         const auto* pMesh = dynamic_cast<const CToolFXMeshElement*>(pObject->GetToolElement(i));

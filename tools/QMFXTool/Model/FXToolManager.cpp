@@ -158,6 +158,8 @@ bool CFXToolManager::ChangeFile(CToolFXElement& entry, const CString& strPath)
         return ReportOtherFiles();
     };
     m_strError = read(strPath);
+    if (m_strError.empty() && !entry.HasInstance())
+        m_strError = "파일 읽기에 실패하였습니다.\n" + strPath;
     if (!m_strError.empty())
         read(strOld);
     ForEachElementRecreate();

@@ -37,6 +37,7 @@ public:
     virtual void CopyFrom(const CToolFXElement& other);
     /// Fills the choices of a custom parameter's page.
     virtual void SetupCustomParameter(int) {}
+    bool HasInstance() const { return GetObjectIndex() != -1 || GetParticleIndex() != -1; }
     /// Whether the instance still has something to show. Only particles come to an end.
     virtual bool IsInstanceAlive() { return false; }
     virtual void RecreateInstance() {}

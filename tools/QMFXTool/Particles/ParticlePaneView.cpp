@@ -187,10 +187,6 @@ void CParticlePaneView::OnAdd()
         ShowMessage(Manager().GetError());
         return;
     }
-    if (pEntry->GetObjectIndex() == -1 && pEntry->GetParticleIndex() == -1) {
-        ShowMessage("파일 읽기에 실패하였습니다.\n" + pEntry->m_strFilePath);
-        return;
-    }
     m_Tree.SelectOnly(InsertEntry(*Manager().AddListEntry(std::move(pEntry))));
 }
 

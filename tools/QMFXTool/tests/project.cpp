@@ -160,6 +160,33 @@ TEST_F(EffectTool, ExportsNoEffectWithAFileNameThatItCannotHold)
     }
 }
 
+TEST_F(EffectTool, AnEntryKeepsItsFileWhenTheNewOneCannotBeRead)
+{
+    Start("data\\FX\\fire.fxw");
+    m_pProgram->Run([this] {
+        CToolFXElement& entry = *Manager().FindListEntry("blaze.tpf");
+        for (const char* szFile : {"none.tpf", "flag.skin"}) {
+            EXPECT_FALSE(Manager().ChangeFile(entry, GetPath(szFile)));
+            EXPECT_NE(Manager().GetError().find(szFile), CString::npos);
+            EXPECT_EQ(entry.m_strFilePath, GetPath("blaze.tpf"));
+            EXPECT_TRUE(Manager().GetFirstEffectObject()->GetToolElement(0)->HasInstance());
+        }
+    });
+}
+
+/// The game would refuse the whole effect.
+TEST_F(EffectTool, ExportsNoEffectWithoutItsParticles)
+{
+    Start();
+    const std::string before = ReadBytes(GetPath("fire.tfx"));
+    std::filesystem::remove(ToLinuxPath(GetPath("blaze.tpf").c_str()));
+    Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
+    m_pProgram->Boxes();
+    Choose(ID_EXPORT, GetPath("fire.tfx"));
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_TRUE(ReadBytes(GetPath("fire.tfx")) == before);
+}
+
 TEST_F(EffectTool, NamesTheTexturesThatItsParticlesMiss)
 {
     Start();
