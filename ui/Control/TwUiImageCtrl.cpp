@@ -31,11 +31,8 @@ bool TwUiImageCtrl::CreateFromClass(int hClass, int x, int y, TwUiWindow* pParen
 {
     const TwUiClassItem& item = *TwUiSystem::GetInstance()->pLoader->GetClass(hClass);
     m_bLocal = item.bLocal != 0;
-    if (!item.FileName.empty()) {
-        if (item.nImageMode == IMAGE_MODE_FILE)
-            LoadImage(item.FileName.c_str(), m_bLocal);
+    if (!item.FileName.empty() && (item.nImageMode != IMAGE_MODE_FILE || LoadImage(item.FileName.c_str(), m_bLocal) == -1))
         CopyText(m_szFileName, sizeof m_szFileName, MakeDataPath(item.FileName.c_str(), m_bLocal).c_str());
-    }
     m_bRealSize = item.bRealSize != 0;
     m_bReverse = item.bReverse != 0;
     m_rcUV = {item.rcUV[0], item.rcUV[1], item.rcUV[2], item.rcUV[3]};
@@ -54,10 +51,12 @@ int TwUiImageCtrl::LoadImage(const char* szPath, bool bLocal)
 {
     if (!szPath)
         return -1;
-    const std::string path = MakeDataPath(szPath, bLocal);
+    std::string path = MakeDataPath(szPath, bLocal);
     int nTexture = TwUiLoadPicture(path.c_str());
-    if (nTexture == -1 && bLocal)
-        nTexture = TwUiLoadPicture(MakeDataPath(szPath, false).c_str());   // rather another language's than none
+    if (nTexture == -1 && bLocal) {   // rather another language's than none
+        path = MakeDataPath(szPath, false);
+        nTexture = TwUiLoadPicture(path.c_str());
+    }
     if (nTexture == -1)
         return -1;
     ReleaseSlot(std::exchange(m_nTexture, nTexture));

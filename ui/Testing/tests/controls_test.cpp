@@ -205,7 +205,9 @@ TEST_F(Controls, PicturesOfTheLanguage)
     EXPECT_EQ(MakeDataPath("a\\Title_KOR.dds", true), "a\\Title_KOR.dds");
     EXPECT_EQ(MakeDataPath("KOR", true), "KOR");
     Write("data/Interface/KOR/Title_KOR.dds", "");   // which English lacks
-    EXPECT_NE(AddControl<TwUiImageCtrl>(AddLayer(0, 0, 400, 300), 0, 0, 50, 50)->LoadImage("Interface\\KOR\\Title_KOR.dds", true), -1);
+    auto* pImage = AddControl<TwUiImageCtrl>(AddLayer(0, 0, 400, 300), 0, 0, 50, 50);
+    EXPECT_NE(pImage->LoadImage("Interface\\KOR\\Title_KOR.dds", true), -1);
+    EXPECT_STREQ(pImage->m_szFileName, "Interface\\KOR\\Title_KOR.dds");   // a layout that is saved now still names it
 }
 
 TEST_F(Controls, ImagesHoldTheirTextureOnce)
