@@ -78,6 +78,8 @@ void CQmCameraObject::Edit()
     }
     if (IsPressed(BUTTON_CONFIRM)) {
         camera.AddStatus();
+        if (GetEditedStatus())   // the new one has the view now; the one before it keeps its own
+            m_nEditStatus = camera.GetStatusCount() - 1;
         m_bFlightsChanged = true;
     }
     if (IsPressed(DELETE_BUTTON) && GetEditedStatus()) {

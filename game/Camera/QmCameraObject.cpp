@@ -378,6 +378,7 @@ void CQmCameraObject::SetEditMode(bool bEdit)
 {
     m_pEventCamera->Stop();   // the stage's flight before, the tested one after
     m_pEventCamera->SetEditMode(bEdit);
+    m_nEditStatus = m_pEventCamera->GetStatusCount();   // a selected one would take the view from which the editor is opened
 }
 
 // While a flight is edited, the stage plays none: it would take the place of that one.

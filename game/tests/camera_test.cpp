@@ -387,6 +387,42 @@ TEST_F(Camera, EditorKeepsViewsAndShowsThemAgain)
     EXPECT_LT(Length(GetEye() - second), 1);
 }
 
+TEST_F(Camera, EditorLeavesStationsAsTheyWere)
+{
+    constexpr int nShot = 1;
+    EventCamStatus first, second;
+    first.vEye = {1000, 900, 1000};
+    second.vEye = {2000, 900, 1000};
+    first.vView = second.vView = {0, 0, 1};
+    CQmEventCamera shots;
+    shots.SetSequence(nShot, {first, second});
+    std::filesystem::remove(Linux("data/default.cam"));
+    ASSERT_TRUE(shots.Save("data\\default.cam"));
+    Start();
+    Run(2);
+    Get().PlayEventCamera(nShot);
+    Run(2);
+    Get().ResetEventCamera();
+    Run(2);
+    const auto tap = [](int nKey) {
+        Hold({nKey}, 1);
+        Run(1);
+    };
+    Get().SetEditMode(true);   // its sequence is the last one that was played
+    for (const int nKey : {'T', 'T', 'T', 'G', 'G'})   // to the top line, and down to the second station
+        tap(nKey);
+    Hold({'W'}, 20);
+    tap('K');   // a third one, ahead of it
+    tap('T');
+    Get().SaveEventCamera();
+    ASSERT_TRUE(shots.Load("data\\default.cam"));
+    const auto& stations = shots.GetSequence(nShot);
+    ASSERT_EQ(stations.size(), 3u);
+    EXPECT_LT(Length(stations[0].vEye - first.vEye), 1);
+    EXPECT_LT(Length(stations[1].vEye - second.vEye), 1);
+    EXPECT_GT(stations[2].vEye.z, 1500);
+}
+
 TEST_F(Camera, FlightsAreSavedWholeOrToldAbout)
 {
     std::filesystem::remove(Linux("data/default.cam"));
