@@ -80,6 +80,7 @@ void CQmCameraObject::Edit()
         camera.AddStatus();
         if (GetEditedStatus())   // the new one has the view now; the one before it keeps its own
             m_nEditStatus = camera.GetStatusCount() - 1;
+        m_bViewMoved = false;
         m_bFlightsChanged = true;
     }
     if (IsPressed(DELETE_BUTTON) && GetEditedStatus()) {
@@ -89,6 +90,7 @@ void CQmCameraObject::Edit()
         PreviewStatus();
     }
     if (IsPressed(BUTTON_BACK)) {
+        KeepView();
         camera.SetTest(true);
         m_nEditStatus = -1;
         camera.Replay();
@@ -117,20 +119,29 @@ EventCamStatus* CQmCameraObject::GetEditedStatus()
     return bExists ? &m_pEventCamera->GetStatus(m_nEditStatus) : nullptr;
 }
 
-/// Goes to another status. The one that is left keeps the view to which the camera has been moved.
+/// The selected status takes the view to which the camera has been moved.
+void CQmCameraObject::KeepView()
+{
+    EventCamStatus* pStatus = m_bViewMoved && GetEditMode() ? GetEditedStatus() : nullptr;
+    if (!pStatus)
+        return;
+    const CTwCross& frame = m_pEventCamera->GetWorkFrame();
+    pStatus->vEye = frame.GetPosition();
+    pStatus->vView = FrontOf(frame);
+    m_bViewMoved = false;
+    m_bFlightsChanged = true;
+}
+
 void CQmCameraObject::SelectStatus(int nStatus)
 {
-    if (EventCamStatus* pStatus = GetEditedStatus()) {
-        const CTwCross& frame = m_pEventCamera->GetWorkFrame();
-        pStatus->vEye = frame.GetPosition();
-        pStatus->vView = FrontOf(frame);
-    }
+    KeepView();
     m_nEditStatus = std::clamp(nStatus, -1, m_pEventCamera->GetStatusCount());
     PreviewStatus();
 }
 
 void CQmCameraObject::PreviewStatus()
 {
+    m_bViewMoved = false;
     const EventCamStatus* pStatus = GetEditedStatus();
     if (!pStatus)
         return;
@@ -158,6 +169,7 @@ void CQmCameraObject::ChangeValue(int nDelta)
     EventCamStatus* pStatus = GetEditedStatus();
     if (!pStatus)
         return;
+    KeepView();
     m_bFlightsChanged = true;
     switch (m_nEditColumn) {
     case COLUMN_DURATION:

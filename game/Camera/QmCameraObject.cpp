@@ -59,6 +59,7 @@ CQmCameraObject::CQmCameraObject(const CTwCross* pFrame)
 
 CQmCameraObject::~CQmCameraObject()
 {
+    KeepView();
     if (!m_bFlightsChanged)
         return;
     World().m_UnsavedFlights.clear();
@@ -156,8 +157,7 @@ void CQmCameraObject::Fly()
     Place(frame, position);
     frame.m_YVector = {0, 1, 0, 0};
     frame.Orthonormalize();
-    const bool bMoved = left.x != 0 || left.y != 0 || right.x != 0 || right.y != 0;
-    m_bFlightsChanged |= bMoved && GetEditMode() && GetEditedStatus();   // which takes the new view when it is left
+    m_bViewMoved |= left.x != 0 || left.y != 0 || right.x != 0 || right.y != 0;
 }
 
 void CQmCameraObject::Turn(int* pYaw, bool* pMoved)
@@ -358,6 +358,7 @@ void CQmCameraObject::Shake(int nUpdates, float fAmplitude, int nAxes) { m_pEven
 /// A failure is told where it is seen. The file holds the flights of all maps, so it is not replaced by what was made without them.
 void CQmCameraObject::SaveEventCamera()
 {
+    KeepView();
     const std::string file = Kernel().GetFullName(CAMERA_FILE);
     std::string failure;
     SaveSet set(file.c_str());
@@ -376,6 +377,7 @@ void CQmCameraObject::SaveEventCamera()
 
 void CQmCameraObject::SetEditMode(bool bEdit)
 {
+    KeepView();
     m_pEventCamera->Stop();   // the stage's flight before, the tested one after
     m_pEventCamera->SetEditMode(bEdit);
     m_nEditStatus = m_pEventCamera->GetStatusCount();   // a selected one would take the view from which the editor is opened

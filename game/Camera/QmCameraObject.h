@@ -58,6 +58,7 @@ private:
     void Edit();
     EventCamStatus* GetEditedStatus();   // null: another line is selected
     void SelectStatus(int nStatus);
+    void KeepView();
     void PreviewStatus();
     void MoveSideways(int nDelta);
     void ChangeValue(int nDelta);
@@ -88,5 +89,6 @@ private:
 
     int m_nEditColumn = 0;
     int m_nEditStatus = 0;            // -1: the sequence line; the number of statuses: the line to add one
+    bool m_bViewMoved = false;        // by the sticks, since the status was selected
     bool m_bFlightsChanged = false;   // since they were loaded or saved
 };

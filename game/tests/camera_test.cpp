@@ -408,7 +408,7 @@ TEST_F(Camera, EditorLeavesStationsAsTheyWere)
         Hold({nKey}, 1);
         Run(1);
     };
-    Get().SetEditMode(true);   // its sequence is the last one that was played
+    Get().SetEditMode(true);                           // its sequence is the last one that was played
     for (const int nKey : {'T', 'T', 'T', 'G', 'G'})   // to the top line, and down to the second station
         tap(nKey);
     Hold({'W'}, 20);
@@ -421,6 +421,36 @@ TEST_F(Camera, EditorLeavesStationsAsTheyWere)
     EXPECT_LT(Length(stations[0].vEye - first.vEye), 1);
     EXPECT_LT(Length(stations[1].vEye - second.vEye), 1);
     EXPECT_GT(stations[2].vEye.z, 1500);
+}
+
+TEST_F(Camera, AStationTakesTheViewToWhichItWasFlownAndNoOther)
+{
+    constexpr int nShot = 0;
+    std::vector<EventCamStatus> stations(3);
+    for (size_t i = 0; i < stations.size(); ++i) {
+        stations[i].vEye = {2000 + 1000 * float(i), 900, 1000};
+        stations[i].vView = {0, 0, 1};
+    }
+    stations[1].nAttach = 2;   // to the second player's hero, who isn't there
+    CQmEventCamera shots;
+    shots.SetSequence(nShot, stations);
+    std::filesystem::remove(Linux("data/default.cam"));
+    ASSERT_TRUE(shots.Save("data\\default.cam"));
+    Start();
+    Run(2);
+    Get().SetEditMode(true);
+    for (int i = 0; i < 3; ++i) {   // from the last one to the first
+        Hold({'T'}, 1);
+        Run(1);
+    }
+    Hold({'W'}, 20);
+    Get().SaveEventCamera();
+    ASSERT_TRUE(shots.Load("data\\default.cam"));
+    EXPECT_GT(shots.GetSequence(nShot)[0].vEye.z, 1500);
+    for (const size_t i : {1, 2}) {
+        EXPECT_EQ(shots.GetSequence(nShot)[i].vEye, stations[i].vEye) << i;
+        EXPECT_EQ(shots.GetSequence(nShot)[i].vView, stations[i].vView) << i;
+    }
 }
 
 TEST_F(Camera, FlightsAreSavedWholeOrToldAbout)
