@@ -80,7 +80,7 @@ void CQmDynamicProp::Render()
     D3DXMATRIX place = m_Frame.GetMatrix();
     if (m_pActor->GetNxActor())
         m_pActor->GetWorldMatrix(place);
-    Kernel().UpdateObject(m_nObjectIndex, &place);
+    Show(&place);
 }
 
 void CQmDynamicProp::AddForce(const D3DXVECTOR3& speed) { m_pActor->AddVelocity(&speed, nullptr); }

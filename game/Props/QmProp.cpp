@@ -48,7 +48,9 @@ CQmProp::CQmProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& re
 
 CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
 
-void CQmProp::Render()
+void CQmProp::Render() { Show(nullptr); }
+
+void CQmProp::Show(const D3DXMATRIX* pPlace)
 {
     constexpr float fStep = 0.1f;
     if (m_nObjectIndex == -1)
@@ -60,7 +62,7 @@ void CQmProp::Render()
         Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_ALPHA, intptr_t(&m_fAlpha));
         Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_MARK_ALPHA_RESET);
     }
-    Kernel().UpdateObject(m_nObjectIndex, nullptr);
+    Kernel().UpdateObject(m_nObjectIndex, pPlace);
 }
 
 const PROP_TYPE_DATA* CQmProp::GetTypeData() const { return CQmWorld::GetInstance()->GetPropTypeData(m_nTypeIndex); }

@@ -69,6 +69,8 @@ public:
     CSmartPtr m_hCrew;                               // the troop that stands on it
 
 protected:
+    void Show(const D3DXMATRIX* pPlace);   // null: where it stands
+
     CTwCross m_Frame;
 
 private:

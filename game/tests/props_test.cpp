@@ -1,4 +1,5 @@
 #include "ASSignals.h"
+#include "QmCameraObject.h"
 #include "QmGateProp.h"
 #include "QmGameData.h"
 #include "QmHeroObject.h"
@@ -89,6 +90,31 @@ TEST_F(Props, AreFoundByNameAndPlace)
     World().GetPropsInRange({3000, 0, 3000}, 300, found);   // scenery without a name takes no part
     ASSERT_EQ(found.size(), 1u);
     EXPECT_EQ(found[0], World().FindProp("Milestone"));
+}
+
+TEST_F(Props, WhatHidesTheHeroIsSeenThrough)
+{
+    Start();
+    Run(2);
+    const D3DXVECTOR3 between = (Hero().m_Cross.GetPosition() + CQmCameraObject::GetCamera(0)->m_Cross.GetPosition()) / 2;
+    const auto draw = [](int nAlphaBlock) {
+        const_cast<PROP_TYPE_DATA*>(World().FindProp("Stone")->GetTypeData())->nAlphaBlock = nAlphaBlock;
+        for (int i = 0; i < 10; ++i)
+            World().PreRender();   // it fades step by step
+        RenderGame(false);
+        return GetPicture();
+    };
+    for (const Type nType : {ROCK, BOULDER}) {
+        m_Map.m_vecProp.clear();
+        AddProp(nType, "Stone", between.x, between.z).y = between.y - 50;
+        Start();
+        Run(2);
+        const std::vector<DWORD> solid = draw(0), faded = draw(1);
+        int nChanged = 0;
+        for (size_t i = 0; i < solid.size(); ++i)
+            nChanged += solid[i] != faded[i];
+        EXPECT_GT(nChanged, 5000) << nType;
+    }
 }
 
 TEST_F(Props, GateOpensItsPassage)
