@@ -2,8 +2,6 @@
 #include "QmCameraObject.h"
 #include "QmGame.h"
 #include "QmInput.h"
-#include "QmInterfaceManager.h"
-#include "QmMenuManager.h"
 #include "TwUiDrawView.h"
 #include "TwUiFont.h"
 #include "twcamera.h"
@@ -68,8 +66,6 @@ void ChangeAttach(EventCamStatus& status, int nAttach)
 
 void CQmCameraObject::Edit()
 {
-    if (CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID() == 0)
-        return;
     CQmEventCamera& camera = *m_pEventCamera;
     if (camera.GetTest()) {
         if (IsPressed(BUTTON_BACK))

@@ -3,6 +3,7 @@
 #include "QmGameObject.h"
 #include "QmInput.h"
 #include "QmInterfaceManager.h"
+#include "QmMenuManager.h"
 #include "QmVector.h"
 #include "QmWorld.h"
 #include "filesave.h"
@@ -112,12 +113,14 @@ void CQmCameraObject::SetTarget(const CSmartPtr& hTarget)
 
 void CQmCameraObject::Process()
 {
-    if (m_bFreeCam || GetEditMode())
-        Fly();
-    else if (!m_bEventShot)
+    const bool bFlown = m_bFreeCam || GetEditMode();
+    if (!bFlown && !m_bEventShot)
         Follow();
-    if (GetEditMode())
-        Edit();
+    if (bFlown && CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID() == -1) {   // in a menu the pads choose
+        Fly();
+        if (GetEditMode())
+            Edit();
+    }
     const bool bWaits = m_bFreeCam && !GetEditMode();   // an event shot, with the stage
     if (!bWaits)
         m_pEventCamera->Process();

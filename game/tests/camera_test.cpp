@@ -4,6 +4,8 @@
 #include "QmGameState.h"
 #include "QmHeroObject.h"
 #include "QmInput.h"
+#include "QmInterfaceManager.h"
+#include "QmMenuManager.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
 #include "battlefield.h"
@@ -250,6 +252,22 @@ TEST_F(Camera, ComesBackFromAnEventShot)
     EXPECT_LT(Length(GetWay() - way), 1);
     Get().PlayEventCamera(7);   // without a status: nothing happens
     EXPECT_FALSE(Get().IsEventControlled());
+}
+
+TEST_F(Camera, DoesNotFlyWhileItsPlayerChoosesInTheFirstList)
+{
+    CQmMenuManager& menus = *CQmInterfaceManager::GetInstance()->GetMenuManager();
+    Start();
+    Run(2);
+    ToggleFreeCamera();
+    Run(1);
+    for (const bool bList : {true, false}) {
+        menus.PushCommand(MENU_CMD_DEBUG_MENU);
+        menus.Render();
+        const D3DXVECTOR3 eye = GetEye();
+        Hold({'S'}, 20);
+        EXPECT_EQ(Length(GetEye() - eye) == 0, bList);
+    }
 }
 
 /// The battle must go on as if nobody had looked around, or its recording would not replay.
