@@ -238,7 +238,7 @@ void CQmMinimap::Setup()
 void CQmMinimap::OnInput(int, int nButton, int nValue)
 {
     constexpr float fStep = 0.01f;
-    if (nValue <= 0)
+    if (nValue <= 0 || IsStageStill())   // then it chooses in a menu
         return;
     if (nButton == BUTTON_UP || nButton == BUTTON_DOWN)
         g_MapV.Move(nButton == BUTTON_UP ? -fStep : fStep);
