@@ -177,11 +177,13 @@ CTwUiToolDoc::WindowCopy CTwUiToolDoc::CloneWindow(const TwUiWindow& window, TwU
 
 void CTwUiToolDoc::CopySelection(bool bCut)
 {
-    m_Clipboard.clear();
-    m_ClipboardClasses.Clear();
     std::vector<TwUiWindow*> windows = GetSystem().m_selection;
     if (windows.empty() && TwUiSystem::s_pFocusWnd)
         windows = {TwUiSystem::s_pFocusWnd};
+    if (windows.empty())   // what was cut before stays in the clipboard
+        return;
+    m_Clipboard.clear();
+    m_ClipboardClasses.Clear();
     const auto isChosen = [&](const TwUiWindow* p) { return std::find(windows.begin(), windows.end(), p) != windows.end(); };
     for (const TwUiWindow* pWindow : windows) {
         if (isChosen(pWindow->m_pParent))

@@ -343,6 +343,7 @@ TEST_F(UiTool, CutTakesTheControlsOfAScene)
         Select(selected);
         m_pProgram->Command(ID_EDIT_CUT);
         EXPECT_EQ(getRects().size(), 0u);
+        m_pProgram->Command(ID_EDIT_COPY);   // there is nothing
         m_pProgram->Command(ID_EDIT_PASTE);
         EXPECT_EQ(getRects(), before);
     }
