@@ -420,7 +420,7 @@ class TroopCommand : public CQmAIBuiltinFunction
             m_vPlace = place;
             m_fNearest = fDistance;
             m_nRunsInVain = 0;
-        } else if (m_nRunsInVain < nMostRunsInVain && CurrentType(Subject()) != STAND) {
+        } else if (m_nRunsInVain < nMostRunsInVain && fDistance > float(Argument(PLACE_RADIUS))) {
             ++m_nRunsInVain;
         }
         return m_nRunsInVain < nMostRunsInVain;

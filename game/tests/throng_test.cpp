@@ -538,6 +538,22 @@ TEST_F(Throng, WhoIsShutInWhileHeLooksForTheLastEnemiesIsBroughtBack)
     EXPECT_LT(Troop("Guard").GetHPPercent() + Troop("Intruder").GetHPPercent(), 200);
 }
 
+/// Each used to walk to his place again as soon as the others had pushed him away.
+TEST_F(Throng, MenWhosePlacesLieOnOneSpotComeToRestAroundIt)
+{
+    for (const int nUnit : {SPEARMAN, HORSE}) {
+        m_Map.m_vecTroop.resize(1);
+        TWMapTroop& troop = AddTroop("Company", nUnit, FRIENDS, 12000, 12000);
+        troop.nColumns = troop.nRows = 4;
+        troop.nSpacing = 0;
+        Start();
+        CQmCameraObject::GetCamera(0)->SetTarget(Troop("Company").GetUnit(0));
+        Run(60 * 20);
+        const std::vector<CQmGameObject*> men = GetLiving();
+        EXPECT_TRUE(std::none_of(men.begin(), men.end(), [](CQmGameObject* pMan) { return pMan->IsMovingType(); })) << nUnit;
+    }
+}
+
 TEST_F(Throng, MenAtTheEndOfTheirReachStepCloser)
 {
     for (const int nSide : {FRIENDS, ENEMIES}) {
