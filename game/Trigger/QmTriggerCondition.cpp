@@ -106,7 +106,7 @@ bool CompareLeaderHP(Item item)
         const CQmGameObject* pLeader = ToUnit(troop.GetLeader());
         if (!TwAssert(pLeader != nullptr, "hTroop->GetLeader() != NULL && \"Leader is not setting\""))
             return false;
-        return compare(pLeader->m_nMaxHP > 0 ? int(LONGLONG(pLeader->m_nHP) * 100 / pLeader->m_nMaxHP) : 0);
+        return compare(CQmTroopObject::ToHPPercent(pLeader->m_nHP, pLeader->m_nMaxHP));
     };
     return TestTroop(item, test, compare(0));
 }

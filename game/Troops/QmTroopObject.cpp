@@ -158,10 +158,9 @@ int CQmTroopObject::GetTotalMaxHP() const
     return nTotal;
 }
 
-int CQmTroopObject::GetHPPercent() const
+int CQmTroopObject::ToHPPercent(int nHP, int nMaxHP)
 {
-    const int nMost = GetTotalMaxHP();
-    return nMost > 0 ? int(LONGLONG(GetTotalHP()) * 100 / nMost) : 0;
+    return nHP > 0 && nMaxHP > 0 ? std::max(int(LONGLONG(nHP) * 100 / nMaxHP), 1) : 0;
 }
 
 void CQmTroopObject::KillAllUnits()

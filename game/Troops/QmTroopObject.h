@@ -81,7 +81,8 @@ public:
     int GetLiveUnitCount() const;
     int GetTotalHP() const;
     int GetTotalMaxHP() const;
-    int GetHPPercent() const;
+    int GetHPPercent() const { return ToHPPercent(GetTotalHP(), GetTotalMaxHP()); }
+    static int ToHPPercent(int nHP, int nMaxHP);   // 0 only for the dead
     void KillAllUnits();
 
     // Orders; false: refused, such as one that the troop follows already

@@ -416,6 +416,23 @@ TEST_F(Triggers, TheFirstPlayersHeroFightsWhereverHeStandsInTheList)
     }
 }
 
+TEST_F(Triggers, NobodyHasFallenWhoStillLives)
+{
+    CTwTrigger &defeat = AddTrigger(), &victory = AddTrigger();
+    AddCondition(defeat, CON_COMPARE_TROOP_HP, "Player", 0, AT_MOST);
+    AddAction(defeat, ACT_VAR_SET, 1, 1);
+    AddCondition(victory, CON_COMPARE_LEADER_HP, "Player", 0, AT_LEAST);
+    AddAction(victory, ACT_VAR_SET, 2, 1);
+    Start();
+    const CQmWorld& world = *CQmWorld::GetInstance();
+    for (const int nHP : {1, 0}) {
+        ToUnit(world.GetPlayerHandle(0))->m_nHP = nHP;
+        RunTriggers();
+        EXPECT_EQ(world.GetVariable(1), 1 - nHP);
+        EXPECT_EQ(world.GetVariable(2), 1 - nHP);
+    }
+}
+
 TEST_F(Triggers, AHeroOfAKindThatIsGoneIsTheUsualOne)
 {
     m_Map.m_vecTroop[0].nLeader = 99;   // the table of units was longer when the map was saved
