@@ -45,7 +45,7 @@ constexpr DWORD STATISTICS_COLOR = 0xFF000000;
 constexpr float NEAR_RADIUS = 50;
 constexpr float MIDDLE_RADIUS = 500;
 
-constexpr size_t PREFETCH = 6;   // objects ahead
+constexpr size_t PREFETCH = 3;   // objects ahead
 
 float DistanceTo(const TwOBB& box, const TwFrustum& frustum)
 {
@@ -298,6 +298,16 @@ void CTwKernel::PrefetchObject(int nObject) const
         __builtin_prefetch(pObject + nLine, 1);
 }
 
+/// For a loop over the list: brings what it reaches soon from memory, objects before what they carry.
+void CTwKernel::PrefetchObjects(const std::vector<int>& list, size_t nPlace) const
+{
+    if (nPlace + 2 * PREFETCH < list.size())
+        PrefetchObject(list[nPlace + 2 * PREFETCH]);
+    if (nPlace + PREFETCH < list.size())
+        if (const CTwObject* pObject = m_ObjectPool[list[nPlace + PREFETCH]].get())
+            pObject->PrefetchParts();
+}
+
 void CTwKernel::UpdateFrame()
 {
     ms_nVisibleCount = 0;
@@ -313,8 +323,7 @@ void CTwKernel::UpdateFrame()
         visible.clear();
         for (size_t n = 0; n < m_UpdateList.size(); ++n) {
             const int nObject = m_UpdateList[n];
-            if (n + PREFETCH < m_UpdateList.size())
-                PrefetchObject(m_UpdateList[n + PREFETCH]);
+            PrefetchObjects(m_UpdateList, n);
             CTwObject* pObject = m_ObjectPool[nObject].get();
             if (!pObject || !pObject->IsEnable())
                 continue;
@@ -507,8 +516,7 @@ void CTwKernel::RenderObjectList()
     const std::vector<int>& list = m_pActiveCamera->GetRenderList();
     for (size_t i = 0; i < list.size(); ++i) {
         const int nObject = list[i];
-        if (i + PREFETCH < list.size())
-            PrefetchObject(list[i + PREFETCH]);
+        PrefetchObjects(list, i);
         CTwObject* pObject = m_ObjectPool[nObject].get();
         if (!pObject)
             continue;

@@ -196,6 +196,7 @@ public:
     void RenderObjectList();
     void RenderAlphaObjectList();
     void RestoreDeviceObjects();
+    void PrefetchObjects(const std::vector<int>& list, size_t nPlace) const;
     void SetImageProcessEnable(int nValue);
     void StartFPSCounter();
     void SaveScreenShot(const char* szPath);

@@ -127,6 +127,7 @@ public:
     void SetBothMatrices(const D3DXMATRIX* pMatrix) { m_Matrix = *pMatrix; }
     void UpdateDistanceFade();
     void ResetAlpha();
+    void PrefetchParts() const;   // materials and linked objects
 
     // The kernel's: the last frames in which the object was submitted and in which a camera or reflection saw it.
     DWORD m_nListedFrame = 0;
@@ -143,14 +144,12 @@ protected:
     /// Null when the object is gone or has another parent by now.
     CTwObject* GetChild(int nObject) const;
     CTwObject* GetLinkedObject(int nObject) const;   // also one whose link waits for the next frame
-    void PrefetchChildren() const;
-    void DropLostLinks();   // those without a child
+    void DropLostLinks();                            // those without a child
     /// Visits the children with their link index.
     template <class Visit>
     void ForEachLink(Visit visit)
     {
         bool bLost = false;
-        PrefetchChildren();
         for (size_t i = 0; i < m_Links.size(); ++i)
             if (CTwObject* pChild = GetChild(m_Links[i].nObject))
                 visit(*pChild, m_Links[i].nLinkIndex);

@@ -12,8 +12,9 @@ CTwObject* CTwObject::GetChild(int nObject) const
     return pObject && pObject->GetParent() == m_nKernelPoolIndex ? pObject : nullptr;
 }
 
-void CTwObject::PrefetchChildren() const
+void CTwObject::PrefetchParts() const
 {
+    __builtin_prefetch(m_pMaterials.get());
     for (const Link& link : m_Links)
         Kernel().PrefetchObject(link.nObject);
 }

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr size_t MOST_BATCHES = 1000;   // those of deleted models are among them
-constexpr int PALETTE_BITS = 14;
+constexpr int PALETTE_BITS = 12;
 
 // As Instanced.fxh reads them.
 constexpr int MOST_BONES_OF_VERTEX = 2;
