@@ -179,6 +179,7 @@ void MeasureArmies(const Armies& armies, const std::string& picture)
     double fBest = 1e9;
     const WithoutDriver withoutDriver;
     for (int i = 0; i < nFrames; ++i) {
+        Update();   // as in a battle, where each frame finds other poses, and its data pushed out of the cache
         const double fStart = GetOwnMilliseconds();
         Draw(moment);
         fBest = std::min(fBest, GetOwnMilliseconds() - fStart);
