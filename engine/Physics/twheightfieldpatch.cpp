@@ -3,7 +3,7 @@
 #include "twdiagnostics.h"
 #include "twphysicsactor.h"
 #include "twphysicsmgr.h"
-#include "twusernxclass.h"
+#include "twphysicssurface.h"
 
 #include <algorithm>
 #include <memory>
@@ -31,17 +31,7 @@ void CTwHeightFieldPatch::Cook()
     m_bPending = false;
 
     constexpr float fSolidDownTo = -2000;
-    NxTriangleMeshDesc mesh;
-    mesh.vertexCount = UINT(m_Vertices.size() / 3);
-    mesh.triangleCount = GetTriangleCount();
-    mesh.vertices = m_Vertices.data();
-    mesh.triangles = m_Triangles.data();
-    mesh.verticalExtent = fSolidDownTo;
-    CTwMemoryWriteBuffer cooked;
-    if (!NxCookTriangleMesh(mesh, cooked))
-        return;
-    CTwMemoryReadBuffer reader(cooked.GetData());
-    m_pMesh = s_pPhysicsMgr->CreateTriangleMesh(reader);
+    m_pMesh = TwMakeTriangleMesh(m_Vertices, m_Triangles, fSolidDownTo);
     if (!m_pMesh)
         return;
 

@@ -15,6 +15,7 @@
 #include "twphysicsactor.h"
 #include "twphysicsdata.h"
 #include "twphysicsmgr.h"
+#include "twphysicssurface.h"
 
 #include <cmath>
 #include <cstring>
@@ -205,12 +206,21 @@ CQmBridgeProp::CQmBridgeProp(int nTypeIndex, const PROP_TYPE_DATA& type, const P
     : CQmBreakableProp(nTypeIndex, type, pieces, record)
 {
     ReleaseActor();   // what falls onto a bridge doesn't break it
-    if (const CTwMesh* pMesh = Kernel().GetMesh(type.nCollisionMeshIndex); TwAssert(pMesh, "pData->nCollisionMeshIndex >= 0"))
-        m_pCollisionMesh = std::make_unique<CQmPropCollisionMesh>(*pMesh, m_Frame.GetMatrix());
+    const CTwMesh* pMesh = Kernel().GetMesh(type.nCollisionMeshIndex);
+    if (!TwAssert(pMesh, "pData->nCollisionMeshIndex >= 0"))
+        return;
+    m_pCollisionMesh = std::make_unique<CQmPropCollisionMesh>(*pMesh, m_Frame.GetMatrix());
+    std::vector<D3DXVECTOR3> corners;
+    for (const auto& triangle : CQmPropCollisionMesh::GetTriangles(*pMesh, m_Frame.GetMatrix()))
+        corners.insert(corners.end(), std::begin(triangle.vCorner), std::end(triangle.vCorner));
+    m_pDeck = std::make_unique<CTwPhysicsSurface>(corners);
 }
+
+CQmBridgeProp::~CQmBridgeProp() = default;
 
 void CQmBridgeProp::Break()
 {
+    m_pDeck.reset();
     CQmBreakableProp::Break();
     std::vector<CSmartPtr> units;
     CQmWorld::GetInstance()->GetUnitsInRange(m_vPos, 2 * m_fRadius, units);

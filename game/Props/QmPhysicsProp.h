@@ -5,6 +5,7 @@
 #include "twphysicstrigger.h"
 
 class CTwPhysicsActorBase;
+class CTwPhysicsSurface;
 struct PHYSICS_DATA_CONTAINER;
 
 /// A prop that rolls and falls.
@@ -52,9 +53,11 @@ class CQmBridgeProp : public CQmBreakableProp
 {
 public:
     CQmBridgeProp(int nTypeIndex, const PROP_TYPE_DATA& type, const PROP_TYPE_DATA& pieces, const TWMapProp& record);
+    ~CQmBridgeProp() override;
     const CQmPropCollisionMesh* GetCollisionMesh() const override { return m_pCollisionMesh.get(); }
     void Break() override;
 
 private:
     std::unique_ptr<CQmPropCollisionMesh> m_pCollisionMesh;   // null: broken
+    std::unique_ptr<CTwPhysicsSurface> m_pDeck;               // the same for what is thrown, or rolls
 };

@@ -14,6 +14,7 @@
 #include "battlefield.h"
 #include "twclothobject.h"
 #include "twkernel.h"
+#include "twobject.h"
 #include "twphysicsactor.h"
 #include "winkeys.h"
 
@@ -478,9 +479,18 @@ TEST_F(Props, AllFallWithABridgeAlsoTheDead)
     CQmGameObject& dead = *ToUnit(Troop("Hillmen").GetUnit(0));
     dead.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
     dead.ChangeAnimation(ANI_DEATH, 0, 0, true);
+    CQmGameObject& thrown = *ToUnit(Troop("Hillmen").GetUnit(2));
+    thrown.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    thrown.StartRagdoll();   // as by a hero's sword
+    const auto getBody = [&] {
+        TwOBB body;
+        Kernel().GetObject(thrown.m_nObjectIndex)->GetBox(&body);
+        return body.vCenter.y;
+    };
     Run(200);
     for (const int nUnit : {0, 1})
         ASSERT_GT(getHeight(nUnit), 300);
+    EXPECT_GT(getBody(), 300);
     const auto putItem = [](float x, float y, float z) {
         CTwCross frame;
         frame.SetPosition(x, y, z);
@@ -492,6 +502,7 @@ TEST_F(Props, AllFallWithABridgeAlsoTheDead)
     Run(100);
     for (const int nUnit : {0, 1})
         EXPECT_EQ(getHeight(nUnit), 0);
+    EXPECT_LT(getBody(), 200);   // on the planks
     EXPECT_NEAR(pOnIt->m_Cross.m_Position.y, 50, 30);
     EXPECT_EQ(pBelow->m_Cross.m_Position.y, 50);
     EXPECT_EQ(pBeside->m_Cross.m_Position.y, 50);
