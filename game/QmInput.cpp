@@ -146,7 +146,7 @@ int CQmInput::GetKeyPlayer() const
 }
 
 /// Menus and the free camera take the keys from both.
-bool CQmInput::MayUseKeys(int nPad) const { return !ToObject(Stage().Pad[1].hOwner) || IsStageStill() || nPad == GetKeyPlayer(); }
+bool CQmInput::MayUseKeys(int nPad) const { return !ToObject(Stage().Pad[1].hOwner) || IsForMenus() || nPad == GetKeyPlayer(); }
 
 PAD_KIND CQmInput::GetPadKind(int nPad) const
 {

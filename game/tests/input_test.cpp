@@ -194,6 +194,23 @@ TEST_F(Pads, KeysGoToWhoIsStillAlive)
     g_QMGameData.nPlayerCount = 1;
 }
 
+TEST_F(Pads, KeysLeadOutOfTheFirstListWhenItsControllerIsGone)
+{
+    g_QMGameData.nPlayerCount = 2;
+    Start();
+    TestController controller;
+    Run(1);
+    controller.Press(SDL_CONTROLLER_BUTTON_BACK, true);
+    Run(2);
+    Interface().PreRender();
+    ASSERT_TRUE(IsFirstListOpen());
+    controller.Unplug();
+    Run(1);
+    PressF1();
+    EXPECT_FALSE(IsFirstListOpen());
+    g_QMGameData.nPlayerCount = 1;
+}
+
 TEST_F(Pads, KeysPressedBesideAControllerAreNotKeptForLater)
 {
     TestController controller;
