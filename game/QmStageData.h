@@ -36,7 +36,7 @@ struct CQmStageData
     std::unique_ptr<CQmTroopManager> m_pTroopManager;
     std::unique_ptr<CQmPropManager> m_pPropManager;
     std::unique_ptr<CQmTriggerCommander> m_pTriggerCommander;
-    std::unique_ptr<NavigationMesh> m_pNavigationMesh;
+    std::unique_ptr<NavigationMesh> m_pNavigationMesh;   // null: the map has none
     int m_nMissionResult = MISSION_RUNS;
     bool m_bLoaded = false;
 

@@ -64,13 +64,14 @@ void CQmWorld::DebugRender()
         m_pNavOutlines->DebugRender();
     if (!g_QMGameData.bShowNavigationMesh)
         return;
-    for (const NavigationCell* pCell : m_pNavigationMesh->m_CellArray) {
-        constexpr float fHeight = 100;
-        D3DXVECTOR3 corners[4];
-        for (int i = 0; i < 4; ++i)
-            corners[i] = {pCell->m_Vertex[i % 3].x, fHeight, pCell->m_Vertex[i % 3].z};
-        DrawDebugStrip(corners, 4, 0xFFFFFFFF);
-    }
+    if (m_pNavigationMesh)
+        for (const NavigationCell* pCell : m_pNavigationMesh->m_CellArray) {
+            constexpr float fHeight = 100;
+            D3DXVECTOR3 corners[4];
+            for (int i = 0; i < 4; ++i)
+                corners[i] = {pCell->m_Vertex[i % 3].x, fHeight, pCell->m_Vertex[i % 3].z};
+            DrawDebugStrip(corners, 4, 0xFFFFFFFF);
+        }
     m_pPropManager->DebugRenderCollisionMeshes();
     m_pTroopManager->DrawTroopRoutes();
 }

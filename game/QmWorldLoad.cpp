@@ -144,6 +144,8 @@ void CQmWorld::LoadNavigationMesh(const char* szMap)
         m_pMap->ExportNavigation(path.c_str());
         g_pfnMapReport = pfnReport;
     }
+    if (m_pNavigationMesh->m_CellArray.empty())
+        m_pNavigationMesh.reset();
     m_pNavOutlines = std::make_unique<CQmNavOutlines>(*m_pMap);
     m_pMap->m_vecNavVertex = m_pMap->m_vecColVertex = {};
     m_pMap->m_vecNavIndex = m_pMap->m_vecColIndex = {};
@@ -208,6 +210,8 @@ void CQmWorld::CreatePlayers(int nPlayers)
             m_pTroopManager->CreatePlayerTroop(troop.nID, this, hHero, troop.nType, troop.szName, nPlayer);
         }
     }
+    if (!m_pNavigationMesh && GetTroopCount() > nMade)
+        CQmInterfaceManager::GetInstance()->ShowNotice("This map has no navigation mesh,\nso its troops find no way around walls.");
     if (const int nLeftOut = m_pTroopManager->GetLeftOut()) {
         const std::string count = std::to_string(nLeftOut);
         CQmInterfaceManager::GetInstance()->ShowNotice(

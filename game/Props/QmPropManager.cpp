@@ -200,6 +200,8 @@ static int FindNavEvent(const D3DXVECTOR3& place, const NavigationMesh& mesh, co
 
 void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)
 {
+    if (!pMesh)
+        return;
     for (size_t i = 0; i < events.size(); ++i)
         m_Passages.emplace_back(int(i), events[i], *pMesh);
     for (const auto& prop : m_vecActiveProps) {

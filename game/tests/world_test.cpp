@@ -8,6 +8,7 @@
 #include "QmSecondJob.h"
 #include "battlefield.h"
 #include "twcamera.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
 
 class World : public Battlefield
@@ -47,6 +48,29 @@ TEST_F(World, AreasMarkTheirCells)
         EXPECT_EQ(Stage().GetAttributeAt(c.first, c.first), 0);
     }
     EXPECT_EQ(Stage().GetAttribute(-50, 100), GROUND_ROUGH);
+}
+
+TEST_F(World, TellsWhenItsTroopsKnowNoWays)
+{
+    const auto isTold = [this] {
+        TakeConsole();
+        Start();
+        return TakeConsole().find("navigation mesh") != std::string::npos;
+    };
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 12000);
+    EXPECT_FALSE(isTold());
+    for (int i = 0; i < 24 * 24; ++i)
+        m_Walls.insert({i % 24, i / 24});
+    m_Map.m_vecNavVertex.clear();
+    m_Map.m_vecNavIndex.clear();
+    AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 15000).nTroopAI = 1;
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE 40000 TAI_KEEP AIDefEnd";
+    EXPECT_TRUE(isTold());
+    Run(60 * 40);
+    EXPECT_LT(Troop("Company").GetHPPercent(), 100);   // straight ahead they do
+    EXPECT_STREQ(TwGetAssertText(), "");               // which would cover the picture
+    m_Map.m_vecTroop.resize(1);                        // the hero needs none
+    EXPECT_FALSE(isTold());
 }
 
 TEST_F(World, TimeMarksEndWithTheirStage)
