@@ -2,6 +2,7 @@
 
 #include "3ddevice.h"
 #include "QmButtonNames.h"
+#include "QmCameraObject.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmTextTable.h"
@@ -89,7 +90,9 @@ void CQmCaption::Render()
     if (m_fBar > 0)
         for (const int y : {0, m_nHeight - BAR_HEIGHT})
             kernel.DrawUIRect(1, 0, y, m_nWidth, BAR_HEIGHT, 0, 0, 0, 0, m_fBar);
-    if (m_fTime <= 0 || IsPaused())   // menus have a line of their own there
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    const bool bEdited = m_nText != -1 && pCamera && pCamera->GetEditMode();
+    if (m_fTime <= 0 || IsPaused() || bEdited)   // menus and the camera's editor have lines of their own there
         return;
     const std::string text = m_nText == -1 ? m_Text : GetTableText(m_nText);
     if (g_QMGameData.nPlayerCount != 2 || text.find("@btn_") == std::string::npos) {
