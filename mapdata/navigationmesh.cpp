@@ -279,7 +279,7 @@ bool NavigationMesh::LineOfSight(NavigationCell* pStartCell, const vector3& star
     return false;
 }
 
-vector3 NavigationMesh::GetNextPoint(const vector3& from, const vector3& to)
+vector3 NavigationMesh::GetNextPoint(const vector3& from, const vector3& to, const std::function<bool(const vector3&)>& suits)
 {
     NavigationCell *pStart, *pGoal;
     const vector3 start = SnapToMesh(from, &pStart), goal = SnapToMesh(to, &pGoal);
@@ -289,7 +289,7 @@ vector3 NavigationMesh::GetNextPoint(const vector3& from, const vector3& to)
     const auto& points = path.m_WaypointList;
     constexpr float fReached = 100;
     size_t nNext = std::min<size_t>(1, points.size() - 1);
-    while (nNext + 1 < points.size() && ((points[nNext].vPoint - start).length() < fReached ||
+    while (nNext + 1 < points.size() && ((points[nNext].vPoint - start).length() < fReached || !suits(points[nNext].vPoint) ||
                                          LineOfSight(pStart, start, points[nNext + 1].pCell, points[nNext + 1].vPoint, false)))
         ++nNext;
     return points[nNext].vPoint;

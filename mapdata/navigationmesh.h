@@ -5,6 +5,7 @@
 
 #include <bit>
 #include <cfloat>
+#include <functional>
 #include <span>
 #include <vector>
 
@@ -60,8 +61,10 @@ public:
     bool FindPath(NavigationPath* pPath, NavigationCell* pStartCell, const vector3& start, NavigationCell* pGoalCell, const vector3& goal);
 
     /// How far one can walk straight ahead on the way from one place to another; the other place when nothing lies between, or no
-    /// way leads there. Bridges and gates are crossed along their middle, since railings and posts stand beside it.
-    vector3 GetNextPoint(const vector3& from, const vector3& to);
+    /// way leads there. Bridges and gates are crossed along their middle, since railings and posts stand beside it. Of the points
+    /// between, those that don't suit are left out.
+    vector3 GetNextPoint(
+        const vector3& from, const vector3& to, const std::function<bool(const vector3&)>& suits = [](const vector3&) { return true; });
 
     std::vector<NavigationCell*> m_CellArray;
 

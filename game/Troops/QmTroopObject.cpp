@@ -273,6 +273,7 @@ void CQmTroopObject::Process()
     ScanNearProps();
     if (m_bNearProp)
         AdjustFormationNearProp();
+    WaitForMen();
     StepAnnihilation();
     m_Pos.y = Kernel().GetWorldHeight(m_Pos.x, m_Pos.z);
 }
@@ -337,8 +338,7 @@ void CQmTroopObject::StepAnnihilation()
 
 void CQmTroopObject::RefreshNearProps()
 {
-    constexpr int nPeriod = 60, nPhase = 3;
-    if (GetFrameCount() % nPeriod != nPhase)
+    if (GetFrameCount() % PERIOD != PHASE)
         return;
     m_NearProps.clear();
     CQmWorld::GetInstance()->GetPropsInRange(m_Pos, PASSAGE_SIGHT, m_NearProps);
@@ -374,10 +374,8 @@ void CQmTroopObject::ScanNearProps()
         if (nType == PROP_TYPE_BRIDGE || nType == PROP_TYPE_GATE)
             m_bNearProp |= IsPropInRange(pProp);
     }
-    if (bWasNear && !m_bNearProp) {   // a gate that closes holds neither those who waited before it nor who came through in a column
-        m_fSpeedScale = 1;
+    if (bWasNear && !m_bNearProp)   // a gate that closes doesn't hold who came through in a column
         ForEachUnit([](CQmGameObject& unit) { unit.m_vTroopOffset = unit.m_vTroopOffsetBase; });
-    }
 }
 
 bool CQmTroopObject::IsOnPassage() const
@@ -394,16 +392,13 @@ bool CQmTroopObject::IsOnPassage() const
 
 void CQmTroopObject::AdjustFormationNearProp()
 {
-    constexpr float fStep = 80, fWaitDistance = 3000;
+    constexpr float fStep = 80;
     constexpr int nPointsWanted = 3;   // so that a unit doesn't stand at the very edge
     const vector2 center = GetPositionXZ();
-    m_fSpeedScale = 1;
     static std::vector<vector2> taken;   // keeps its memory
     taken.clear();
     ForEachUnit([&](CQmGameObject& unit) {
-        CQmGameObject* pRider = ToUnit(unit.m_Rider);
-        const bool bFollows = pRider ? pRider->GetTroopHandle() == m_hSelf : IsFighter(unit);   // horses only under their riders
-        if (unit.IsDead() || unit.IsMounted() || !bFollows)                                     // who has the horse's place
+        if (!IsFollowing(unit))
             return;
         vector2 offset = unit.m_vTroopOffsetBase;
         if (!IsAreaFree(center.x + offset.x, center.y + offset.y, 1)) {
@@ -422,11 +417,31 @@ void CQmTroopObject::AdjustFormationNearProp()
         }
         taken.push_back(offset);
         unit.m_vTroopOffset = offset;
-        if (pRider)
+        if (CQmGameObject* pRider = ToUnit(unit.m_Rider))
             pRider->m_vTroopOffset = offset;
+    });
+}
+
+/// A man on foot, or a horse under its rider, who has the horse's place.
+bool CQmTroopObject::IsFollowing(CQmGameObject& unit) const
+{
+    const CQmGameObject* pRider = ToUnit(unit.m_Rider);
+    return !unit.IsDead() && !unit.IsMounted() && (pRider ? pRider->GetTroopHandle() == m_hSelf : IsFighter(unit));
+}
+
+/// Most troops are faster than their men run. Those who are left far behind would be fetched.
+void CQmTroopObject::WaitForMen()
+{
+    constexpr float fWaitDistance = 3000;
+    if (GetFrameCount() % PERIOD != PHASE || m_nType == TROOPTYPE_FLYING)
+        return;
+    const vector2 center = GetPositionXZ();
+    m_fSpeedScale = 1;
+    ForEachUnit([&](CQmGameObject& unit) {
         const D3DXVECTOR3 here = unit.m_Cross.GetPosition();
         const auto isFarFrom = [&](const vector2& place) { return std::hypot(here.x - place.x, here.z - place.y) > fWaitDistance; };
-        if (isFarFrom(center + offset) && isFarFrom(GetStandingPlace(unit, unit)))   // that may lie before a wall
+        const bool bIsBehind = isFarFrom(center + unit.m_vTroopOffset) && IsFollowing(unit);
+        if (bIsBehind && isFarFrom(GetStandingPlace(unit, unit)))   // that may lie before a wall
             m_fSpeedScale = 0;
     });
 }
@@ -457,14 +472,31 @@ vector2 CQmTroopObject::FindPlaceInColumn(const vector2& offset, const std::vect
     return offset;
 }
 
+/// Whoever is left of its opponents and stands nearest to the man; null: nobody.
+const CQmGameObject* CQmTroopObject::FindLastOpponent(const CQmGameObject& man) const
+{
+    const CQmGameObject* pNearest = nullptr;
+    float fNearest = 0;
+    for (const CSmartPtr& hTroop : m_MeleeList)
+        if (const CQmTroopObject* pTroop = ToTroop(hTroop))
+            pTroop->ForEachFighter([&](const CQmGameObject& unit) {
+                const D3DXVECTOR3 way = unit.m_Cross.GetPosition() - man.m_Cross.GetPosition();
+                const float fDistance = std::hypot(way.x, way.z);
+                if (unit.m_nHP < 1 || !unit.m_bEnable || (pNearest && fDistance >= fNearest))
+                    return;
+                pNearest = &unit;
+                fNearest = fDistance;
+            });
+    return pNearest;
+}
+
 vector2 CQmTroopObject::GetStandingPlace(const CQmGameObject& man, const CQmGameObject& owner) const
 {
-    constexpr float fClosedUp = 300;
-    const vector2 middle = GetPositionXZ(), &offset = owner.m_vTroopOffset;
-    const float fAway = std::hypot(offset.x, offset.y);
-    const vector2 place = middle + offset * (ClosesUp() && fAway > fClosedUp ? fClosedUp / fAway : 1);
+    const vector2 middle = GetPositionXZ(), place = middle + owner.m_vTroopOffset;
     if (IsCrew() || man.m_nUnitKind == UNIT_FLYING)
         return place;
+    if (const CQmGameObject* pOpponent = SeeksOpponents() ? FindLastOpponent(man) : nullptr)
+        return {pOpponent->m_Cross.m_Position.x, pOpponent->m_Cross.m_Position.z};
     const D3DXVECTOR3 here = man.m_Cross.GetPosition();
     const bool bInColumn = owner.m_vTroopOffset.x != owner.m_vTroopOffsetBase.x || owner.m_vTroopOffset.y != owner.m_vTroopOffsetBase.y;
     const bool bCanStand = IsWalkable(World().GetAttribute(place.x, place.y)) &&

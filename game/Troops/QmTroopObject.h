@@ -69,7 +69,7 @@ public:
     bool IsInAnyArea(float x, float z, float* pHeight) const;
 
     /// The place of the owner, who is the man himself or his horse's rider. If it lies beyond a rock or wall that parts it from him
-    /// and from the troop: before that.
+    /// and from the troop: before that. While the troop seeks opponents: where the nearest of them is.
     vector2 GetStandingPlace(const CQmGameObject& man, const CQmGameObject& owner) const;
 
     void SetEnable(bool bEnable);   // with its followers
@@ -118,8 +118,6 @@ public:
     bool IsRangeAttacked() const { return bool(m_hRangeAttacker); }
     /// It stands among its enemies, but nobody is near enough to strike another: its men go and look for them.
     bool SeeksOpponents() const { return m_nQuietUpdates >= PATIENCE; }
-    /// They found nobody either: the last men of scattered troops come to the middle, where their enemies do the same.
-    bool ClosesUp() const { return m_nQuietUpdates >= 2 * PATIENCE; }
     bool HasMeleeTargets() const { return !m_MeleeList.empty(); }
     bool IsMeleeTarget(const CSmartPtr& hTroop) const;
     bool IsEngagedWith(const CSmartPtr& hTroop) const;
@@ -184,6 +182,7 @@ protected:
 
 private:
     static constexpr int ATTACKER_UPDATES = 300, PATIENCE = 1200;
+    static constexpr int PERIOD = 60, PHASE = 3;   // in which update of a second it looks at what is around it
 
     bool MoveTo(int nState, float x, float z);
     bool StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
@@ -206,12 +205,15 @@ private:
     bool SeeksFight() const;   // it is on its way to an enemy
     void ScanNearProps();
     void AdjustFormationNearProp();
+    bool IsFollowing(CQmGameObject& unit) const;
+    void WaitForMen();
     vector2 FindPlaceInColumn(const vector2& offset, const std::vector<vector2>& taken) const;
     void StepAnnihilation();
     bool IsAreaFree(float x, float z, int nCells) const;
     template <class Function>
     void ForEachUnit(Function function) const;
     bool IsFighter(const CQmGameObject& unit) const;
+    const CQmGameObject* FindLastOpponent(const CQmGameObject& man) const;
     template <class Function>
     void ForEachFighter(Function function) const;
     void CreateMarkers();

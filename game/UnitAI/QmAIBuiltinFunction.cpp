@@ -114,33 +114,34 @@ class BattleMelee : public CQmAIBuiltinFunction
             return;
         }
         CQmGameObject& subject = Subject();
+        const vector2 place = GetStandingPlace(subject);
+        const auto isFar = [&](const CQmGameObject& unit) {
+            return GetDistance({unit.m_vAnchorPos.x, unit.m_vAnchorPos.z}, place) > GetRange();
+        };
+        if (isFar(subject)) {
+            LeaveEnemy();
+            GoToPlace(RUN);   // the troop may have followed an enemy who runs away
+            return;
+        }
         if (m_SearchTimer.IsDue(GetTick())) {
             if (const CQmGameObject* pBehindWall = GetEnemy(); pBehindWall && !CanReach(*pBehindWall))
                 LeaveEnemy();
             if (!GetEnemy())
-                FindEnemy();
+                FindEnemy(place);
         }
         const int nAttribute = CurrentAttribute(subject), nType = CurrentType(subject);
         CQmGameObject* pEnemy = GetEnemy();
         if (!pEnemy) {
-            const int nFarthest = ClosesUp() ? Argument(ATTACK_DISTANCE) : GetRadius() + Argument(ATTACK_DISTANCE);
-            if (GetPlaceDistance(subject, subject) > float(nFarthest))
-                RunToPlace();   // the troop has followed an enemy who runs away
-            else if (!subject.IsDead() && nAttribute == BATTLE && nType == STAND && !GiveRoom())
+            if (!subject.IsDead() && nAttribute == BATTLE && nType == STAND && !GiveRoom())
                 subject.ChangeAnimation(STAND, 0, BATTLE, false);
             return;
         }
-        if (subject.IsDead() || pEnemy->IsDead() || !pEnemy->m_bEnable) {
+        if (subject.IsDead() || pEnemy->IsDead() || !pEnemy->m_bEnable || isFar(*pEnemy)) {
             LeaveEnemy();
             return;
         }
-        const int nRadius = GetRadius(), nReach = Argument(ATTACK_DISTANCE);
+        const int nReach = Argument(ATTACK_DISTANCE);
         const float fDistance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
-        if (fDistance > nRadius || GetPlaceDistance(subject, subject) > nRadius + nReach) {   // he takes on whom he reaches from there
-            RunToPlace();
-            LeaveEnemy();
-            return;
-        }
         const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach;
         const bool bWalks = (!bInReach || HasMissed() || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
         const bool bStruck = !bWalks && bInReach && Strike(nType, fDistance, SeeksOpponents() && pEnemy->IsMounted());
@@ -153,8 +154,8 @@ class BattleMelee : public CQmAIBuiltinFunction
             subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
     }
 
-    /// Around his place. Those of a scattered troop would else stand there for ever, out of everybody's reach.
-    int GetRadius() const { return Argument(ENGAGE_RADIUS) * (SeeksOpponents() ? 4 : 1); }
+    /// How far from his place he and his enemy may be: up to where he reaches whoever has come near it.
+    float GetRange() const { return float(Argument(ENGAGE_RADIUS) + Argument(ATTACK_DISTANCE)); }
 
     bool HasFreeWay(const CQmGameObject& enemy) const
     {
@@ -167,13 +168,12 @@ class BattleMelee : public CQmAIBuiltinFunction
         return HasFreeWay(enemy) || World().HasShortWay(GetPlace(Subject()), GetPlace(enemy));
     }
 
-    void FindEnemy()
+    void FindEnemy(const vector2& place)
     {
         static std::vector<CSmartPtr> found;
         found.clear();
         const CQmGameObject& subject = Subject();
-        const vector2 place = GetStandingPlace(subject);
-        CQmWorld::GetInstance()->GetUnitsInRange({place.x, 0, place.y}, float(GetRadius()), found);
+        CQmWorld::GetInstance()->GetUnitsInRange({place.x, 0, place.y}, float(Argument(ENGAGE_RADIUS)), found);
         const int nCrowd = Argument(CROWD_LIMIT);
         const CQmGameObject* pNearest = nullptr;
         float fNearest = 0;
@@ -389,10 +389,7 @@ class TroopCommand : public CQmAIBuiltinFunction
                 subject.ChangeAnimation(STAND, 0, 0, false);
             return;
         }
-        if (fDistance <= Argument(WALK_RADIUS))
-            subject.MoveTo(place.x, place.y, OWN_SPEED, WALK, 0);
-        else
-            RunToPlace();
+        GoToPlace(fDistance <= Argument(WALK_RADIUS) ? WALK : RUN);
     }
 
     /// Who shoots comes up to his troop first.
@@ -436,9 +433,9 @@ class CheckTroopOffset : public CQmAIBuiltinFunction
 {
     void Execute() override
     {
-        if (GetPlaceDistance(Subject(), Subject()) <= Argument(0) || SeeksOpponents())
+        if (GetPlaceDistance(Subject(), Subject()) <= Argument(0))
             return;
-        RunToPlace();
+        GoToPlace(RUN);
         LeaveEnemy();
     }
 };
@@ -501,22 +498,16 @@ bool CQmAIBuiltinFunction::SeeksOpponents() const
     return pTroop && pTroop->SeeksOpponents();
 }
 
-bool CQmAIBuiltinFunction::ClosesUp() const
-{
-    const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
-    return pTroop && pTroop->ClosesUp();
-}
-
 bool CQmAIBuiltinFunction::IsTroopClosingIn() const
 {
     const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
     return pTroop && pTroop->m_State.nState == TROOP_MELEE_READY;
 }
 
-void CQmAIBuiltinFunction::RunToPlace() const
+void CQmAIBuiltinFunction::GoToPlace(int nAnimation) const
 {
     const vector2 place = GetWayTo(Subject(), GetStandingPlace(Subject()));
-    Subject().MoveTo(place.x, place.y, OWN_SPEED, RUN, 0);
+    Subject().MoveTo(place.x, place.y, OWN_SPEED, nAnimation, 0);
 }
 
 void CQmAIBuiltinFunction::SetTimer(int nTimer, int nUpdates)

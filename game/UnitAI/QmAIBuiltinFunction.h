@@ -32,8 +32,7 @@ protected:
     bool IsTroopFighting() const;
     bool IsTroopClosingIn() const;   // on the next opponent, in the midst of a melee
     bool SeeksOpponents() const;
-    bool ClosesUp() const;
-    void RunToPlace() const;
+    void GoToPlace(int nAnimation) const;
 
     // Pauses; timers that were never set don't run.
     bool IsRunning(int nTimer) const { return nTimer < int(m_Timers.size()) && m_Timers[nTimer] > 0; }

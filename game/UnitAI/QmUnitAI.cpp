@@ -11,9 +11,11 @@
 #include "QmUnitAIFunctionTable.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
+#include "TWGroundCell.h"
 
 #include <algorithm>
 #include <cfloat>
+#include <cmath>
 
 CSmartPtrList CQmUnitAI::s_UnitAIMng(40);
 
@@ -38,24 +40,33 @@ vector2 GetStandingPlace(const CQmGameObject& unit)
     return pTroop ? pTroop->GetStandingPlace(unit, unit) : vector2(unit.m_vAnchorPos.x, unit.m_vAnchorPos.z);
 }
 
+/// The navigation mesh leads there from afar, also over narrow ground that its cells leave closed: those lead round it.
 vector2 GetWayTo(const CQmGameObject& unit, const vector2& place)
 {
-    NavigationMesh* pMesh = CQmWorld::GetInstance()->m_pNavigationMesh.get();
-    if (!pMesh)
-        return place;
+    const CQmWorld& world = World();
+    const auto canStand = [&](const vector2& v) { return IsWalkable(world.GetAttribute(v.x, v.y)); };
     const D3DXVECTOR3 here = unit.m_Cross.GetPosition();
-    const vector3 point = pMesh->GetNextPoint({here.x, here.y, here.z}, {place.x, here.y, place.y});
-    const vector2 next(point.x, point.z);
+    const vector2 from(here.x, here.z);
+    vector2 next = place;
+    if (NavigationMesh* pMesh = world.m_pNavigationMesh.get()) {
+        constexpr float fNear = 200;   // he would be there before he thinks again, and stop
+        const auto suits = [&](const vector3& v) { return canStand({v.x, v.z}) && std::hypot(v.x - here.x, v.z - here.z) > fNear; };
+        const vector3 point = pMesh->GetNextPoint({here.x, here.y, here.z}, {place.x, here.y, place.y}, suits);
+        next = {point.x, point.z};
+    }
+    if (!world.IsWayFree(from, next)) {
+        const vector2 round = world.GetNextPlace(from, next);
+        return round.x == from.x && round.y == from.y ? next : round;
+    }
     if (next.x == place.x && next.y == place.y)
         return place;
     // Many have the same way: they go side by side as far as there is room.
     constexpr int nLanes = 5;
     constexpr float fLane = 70;
-    const vector2 from(here.x, here.z);
     vector2 way = next - from;
     way.normalize();
     const vector2 beside = next + vector2(-way.y, way.x) * (fLane * float(unit.GetHandle().nHandle % nLanes - nLanes / 2));
-    return CQmWorld::GetInstance()->IsWayFree(from, beside) ? beside : next;
+    return canStand(beside) && world.IsWayFree(from, beside) ? beside : next;
 }
 
 // Memory

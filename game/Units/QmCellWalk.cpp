@@ -41,6 +41,13 @@ vector2 AlongCut(int nCorner, const vector2& step)
     return cut * (std::sqrt(DotProduct(step, step)) * DotProduct(direction, cut));
 }
 
+/// Whether a step leads away from the slanting wall of a cut cell. Along it, such a step may lead nowhere.
+bool LeavesCut(int nCorner, const vector2& step)
+{
+    const vector2& cut = CUT_DIRECTION[nCorner];
+    return DotProduct(step, vector2(-cut.y, cut.x)) > 0;
+}
+
 /// The corner by which the cells on both sides of a blocked one are cut; 0: there is none.
 int FindCutBeside(const QM_GET_CELL& getCell, const vector2& blocked, vector2 direction)
 {
@@ -66,7 +73,8 @@ class ShortWaySearch
 {
 public:
     ShortWaySearch(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
-        : m_GetCell(getCell), m_From(from), m_nGoalX(CellOf(to.x) - CellOf(from.x)), m_nGoalZ(CellOf(to.y) - CellOf(from.y))
+        : m_GetCell(getCell), m_Start((float(CellOf(from.x)) + 0.5f) * CELL_SIZE, (float(CellOf(from.y)) + 0.5f) * CELL_SIZE),
+          m_nGoalX(CellOf(to.x) - CellOf(from.x)), m_nGoalZ(CellOf(to.y) - CellOf(from.y))
     {}
 
     bool Find()
@@ -78,8 +86,14 @@ public:
         static std::vector<uint32_t> seen(WIDTH * WIDTH, 0);
         static uint32_t nSearch = 0;
         ++nSearch;
-        const auto visit = [&](int x, int z) { return std::exchange(seen[size_t((z + REACH) * WIDTH + x + REACH)], nSearch) != nSearch; };
-        visit(0, 0);
+        const auto visit = [&](int x, int z, const Cell& from) {
+            const size_t n = GetIndex({x, z});
+            if (std::exchange(seen[n], nSearch) == nSearch)
+                return false;
+            m_Before[n] = from;
+            return true;
+        };
+        visit(0, 0, {});
         open.assign(1, {0, 0});
         for (int nSteps = 1; !open.empty(); ++nSteps, open.swap(next)) {
             next.clear();
@@ -89,18 +103,25 @@ public:
                     if (nSteps + GetRest(x, z) > nStraight + DETOUR || !IsOpen(x, z) || !IsOpen(x, cell.z) || !IsOpen(cell.x, z))
                         continue;
                     if (x == m_nGoalX && z == m_nGoalZ) {
-                        m_BeforeGoal = cell;
+                        m_Last = cell;
                         return true;
                     }
-                    if (visit(x, z))
+                    if (visit(x, z, cell))
                         next.push_back({x, z});
                 }
         }
         return false;
     }
 
-    /// The last place of the way that was found, but for the goal.
-    vector2 GetPlaceBeforeGoal() const { return m_From + vector2(float(m_BeforeGoal.x), float(m_BeforeGoal.z)) * CELL_SIZE; }
+    /// The places of the way that was found, from the last one before the goal back to the start.
+    vector2 GetPlace() const { return GetMiddle(m_Last.x, m_Last.z); }
+    bool GoBack()
+    {
+        if (m_Last.x == 0 && m_Last.z == 0)
+            return false;
+        m_Last = m_Before[GetIndex(m_Last)];
+        return true;
+    }
 
 private:
     static constexpr int FARTHEST = 30, DETOUR = 8, REACH = FARTHEST + DETOUR, WIDTH = 2 * REACH + 1;   // cells
@@ -110,20 +131,23 @@ private:
     };
     static constexpr Cell WAYS[] = {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {1, -1}, {-1, 1}, {-1, -1}};
 
+    static size_t GetIndex(const Cell& cell) { return size_t((cell.z + REACH) * WIDTH + cell.x + REACH); }
     static int CellOf(float f) { return int(std::floor(f / CELL_SIZE)); }
+    vector2 GetMiddle(int x, int z) const { return m_Start + vector2(float(x), float(z)) * CELL_SIZE; }
     int GetRest(int x, int z) const { return std::max(std::abs(m_nGoalX - x), std::abs(m_nGoalZ - z)); }
 
     /// Whoever stands at the start or the goal can leave it.
     bool IsOpen(int x, int z) const
     {
-        return (x == 0 && z == 0) || (x == m_nGoalX && z == m_nGoalZ) ||
-               IsWalkable(m_GetCell(m_From.x + float(x) * CELL_SIZE, m_From.y + float(z) * CELL_SIZE));
+        const vector2 middle = GetMiddle(x, z);
+        return (x == 0 && z == 0) || (x == m_nGoalX && z == m_nGoalZ) || IsWalkable(m_GetCell(middle.x, middle.y));
     }
 
     const QM_GET_CELL& m_GetCell;
-    vector2 m_From;
+    vector2 m_Start;   // the middle of its cell, as all places of the way
     int m_nGoalX, m_nGoalZ;
-    Cell m_BeforeGoal{};
+    Cell m_Last{};
+    static inline std::vector<Cell> m_Before{size_t(WIDTH * WIDTH)};   // from where the search came
 };
 
 }
@@ -167,8 +191,15 @@ bool HasShortWay(const QM_GET_CELL& getCell, const vector2& from, const vector2&
 
 vector2 GetNextPlace(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
 {
+    if (IsWayFree(getCell, from, to))
+        return to;
     ShortWaySearch back(getCell, to, from);
-    return back.Find() ? back.GetPlaceBeforeGoal() : from;
+    if (!back.Find())
+        return from;
+    vector2 next = back.GetPlace();
+    while (back.GoBack() && IsWayFree(getCell, from, back.GetPlace()))
+        next = back.GetPlace();
+    return next;
 }
 
 vector2 WalkOverCells(const QM_GET_CELL& getCell, bool bHero, const vector2& from, const vector2& step)
@@ -190,7 +221,7 @@ vector2 WalkOverCells(const QM_GET_CELL& getCell, bool bHero, const vector2& fro
         const vector2 slide = AlongCut(GetGroundCorner(nTarget), step), end = from + slide;
         return maySlide(end.x, end.y) ? end : StepByAxes(from, slide, maySlide);
     }
-    if (IsGroundCorner(nHere))
+    if (IsGroundCorner(nHere) && !LeavesCut(GetGroundCorner(nHere), step))
         return StepByAxes(from, AlongCut(GetGroundCorner(nHere), step), maySlide);
     if (nHere == GROUND_OPEN && !IsWalkable(nTarget))
         if (const int nCorner = FindCutBeside(getCell, to, step))

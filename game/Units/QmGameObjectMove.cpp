@@ -312,15 +312,14 @@ void CQmGameObject::FollowTroop()
     const vector2 away = place - here, moved = here - m_vFollowCheckPos;
     const float fDistance = std::sqrt(DotProduct(away, away));
     const int nState = pTroop->m_State.nState;
-    const bool bSeeks = pTroop->SeeksOpponents();   // its men fight wherever they find somebody
-    const bool bInMelee = fDistance < fMelee || (bSeeks && !IsMovingType());
-    const bool bFighting = (nState == TROOP_RANGE_ATTACK || nState == TROOP_MELEE_ATTACK) && bInMelee;
+    const bool bGoesThere = pRider == this && IsMovingType() && !(GetCurAniAttr() & ANI_ATTR_BATTLE);   // else a horse charges
+    const bool bFighting = (nState == TROOP_RANGE_ATTACK || nState == TROOP_MELEE_ATTACK) && fDistance < fMelee && !bGoesThere;
     const vector2 strayed = here - m_vStrayPos;
     const bool bRunsInVain = DotProduct(strayed, strayed) < fToAndFro * fToAndFro;   // along an obstacle and back
     if (!bRunsInVain)
         m_vStrayPos = here;
     const bool bIsStalled = !bFighting && (bRunsInVain || (std::abs(moved.x) < fStalled && std::abs(moved.y) < fStalled));
-    if ((bIsStalled && fDistance > fStuckDistance) || (!bSeeks && fDistance > pTroop->m_fRadius + fLostDistance)) {
+    if ((bIsStalled && fDistance > fStuckDistance) || fDistance > pTroop->m_fRadius + fLostDistance) {
         if (m_nFollowCountdown <= 0) {
             m_nFollowCountdown = nFailingChecks;
         } else if (--m_nFollowCountdown == 0) {

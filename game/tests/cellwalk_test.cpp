@@ -94,6 +94,7 @@ TEST(CellWalk, WallsStopAStepOrTurnItAside)
         {"the open side of a third cut", {".3"}, {95, 99}, {10, 0}, {105, 99}},
         {"its closed side", {".3"}, {95, 20}, {10, 0}, {100.04f, 14.96f}},
         {"out of a cut cell: along the cut", {"1."}, {95, 50}, {10, 0}, {100.04f, 44.96f}},
+        {"out of a cut cell, away from the cut", {"..", ".1"}, {162, 103}, {-7, -7}, {155, 96}},
         {"out of a cut cell towards a wall", {"1#"}, {98, 50}, {10, 0}, {98, 44.96f}},
         {"between two cut cells: along them", {".1", ".#", ".1"}, {95, 150}, {10, 0}, {95, 144.96f}},
         {"along a cut, but not into the wall at its end", {".1#", "..."}, {199, 103}, {0, -10}, {204.04f, 103}},

@@ -516,6 +516,77 @@ TEST_F(Throng, TheLastMenOfScatteredTroopsComeTogether)
     EXPECT_LT(Troop("Bowman").GetHPPercent() + Troop("Hunter").GetHPPercent(), 200);
 }
 
+/// He never goes far from his place. He used to run on the spot between it and the last enemy.
+TEST_F(Throng, ACaptainGoesToTheLastEnemy)
+{
+    AddTroop("Captain", CAPTAIN, FRIENDS, 12000, 12000);
+    AddTroop("Hunter", ARCHER, ENEMIES, 12000, 12200);
+    for (int i : {1, 2})
+        m_Map.m_vecTroop[i].nColumns = m_Map.m_vecTroop[i].nRows = 1;
+    Start();
+    Run(60);
+    CQmGameObject& hunter = *ToUnit(Troop("Hunter").GetUnit(0));
+    ToUnitAI(hunter.GetAIObject())->SetEnabled(false);
+    hunter.PlaceOnWorld(12000, 14200);
+    CQmCameraObject::GetCamera(0)->SetTarget(Troop("Captain").GetUnit(0));
+    Run(60 * 60);
+    EXPECT_LT(hunter.m_nHP, hunter.m_nMaxHP);
+}
+
+/// Beside its railing the navigation mesh is open, and no man can stand there. They used to run to and fro before it, and
+/// to leap across in the end.
+TEST_F(Throng, MenFindTheirWayPastTheRailingOntoABridge)
+{
+    constexpr int nSeconds = 25;
+    constexpr float fLeap = 250;
+    StartGreyford();
+    CQmTroopObject& company = Troop("Company");
+    for (int i = 0; i < World().GetTroopCount(); ++i)
+        ToTroop(World().GetTroop(i))->SetEnable(ToTroop(World().GetTroop(i)) == &company);
+    for (const auto& [start, goal] : {std::pair(vector2(6050, 10250), vector2(6750, 13400)), {vector2(6500, 12650), vector2(6750, 9300)}}) {
+        company.m_Pos = {goal.x, 0, goal.y};
+        for (int i = 0; i < company.GetUnitCount(); ++i) {
+            CQmGameObject& man = *ToUnit(company.GetUnit(i));
+            const vector2 place = World().GetOpenPlace(start + vector2(120 * float(i % 6), 90 * float(i / 6)));
+            man.m_Cross.SetPosition(place.x, 0, place.y);
+            man.PlaceOnWorld(place.x, place.y);
+        }
+        CQmCameraObject::GetCamera(0)->SetTarget(company.GetUnit(0));
+        std::map<CQmGameObject*, vector2> places;
+        for (int i = 0; i < 60 * nSeconds; ++i) {
+            Run(1);
+            for (CQmGameObject* pMan : GetLiving()) {
+                const vector2 here(pMan->m_Cross.m_Position.x, pMan->m_Cross.m_Position.z),
+                    step = here - places.emplace(pMan, here).first->second;
+                ASSERT_LT(std::hypot(step.x, step.y), fLeap) << "from " << places[pMan].x << ", " << places[pMan].y;
+                places[pMan] = here;
+            }
+        }
+        for (const CSmartPtr& hMan : company.m_UnitList) {
+            const D3DXVECTOR4& place = ToUnit(hMan)->m_Cross.m_Position;
+            EXPECT_LT(company.GetDistance({place.x, place.z}), 1300) << place.x << ", " << place.z;
+        }
+    }
+}
+
+/// Their troop is faster than they run. It used to get so far ahead that they leapt to it.
+TEST_F(Throng, ATroopWaitsForItsMenOnALongMarch)
+{
+    constexpr float fLeap = 100;
+    AddTroop("Company", SPEARMAN, FRIENDS, 1500, 2000);
+    Start();
+    Troop("Company").MoveToPoint(22500, 22000);
+    const CQmGameObject& man = *ToUnit(Troop("Company").GetUnit(0));
+    CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
+    for (int i = 0; i < 60 * 70; ++i) {
+        const D3DXVECTOR3 before = man.m_Cross.GetPosition();
+        Run(1);
+        const D3DXVECTOR3 step = man.m_Cross.GetPosition() - before;
+        ASSERT_LT(std::hypot(step.x, step.z), fLeap) << "update " << i;
+    }
+    EXPECT_LT(Troop("Company").GetDistance({man.m_Cross.m_Position.x, man.m_Cross.m_Position.z}), 500);
+}
+
 /// As when a gate closes behind him. He used to run to and fro there to the end of the battle.
 TEST_F(Throng, WhoIsShutInWhileHeLooksForTheLastEnemiesIsBroughtBack)
 {

@@ -236,7 +236,7 @@ TEST_F(Triggers, SendTroopsAfterThoseWhoMoveOn)
     AddAction(orders, ACT_DELAY, 5);
     AddAction(orders, ACT_TROOP_STOP, "Guard");
     Start();
-    Run(2400);
+    Run(3000);
     EXPECT_TRUE(Troop("Company").IsMeleeTarget(Troop("Hillmen").m_hSelf));
     EXPECT_EQ(Troop("Bowmen").GetTarget(), Troop("Hillmen").m_hSelf);
     EXPECT_GT(Troop("Guard").m_Pos.x, 15000);

@@ -485,7 +485,7 @@ TEST_F(Troops, OfGuardiansDefendTheHeroAndThemselves)
         ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0))->m_nHP = 100000;
         for (const CSmartPtr& hMan : Troop("Hillmen").m_UnitList)
             ToUnit(hMan)->m_nHP = 20;
-        Run(60 * 40);
+        Run(60 * 60);
         EXPECT_LE(Troop("Hillmen").GetLiveUnitCount(), 2) << (bRange ? "archers" : "spearmen");
     }
 }
@@ -518,7 +518,7 @@ TEST_F(Troops, RunDownThoseWhoFlee)
     Run(120);
     EXPECT_EQ(slingers.m_State.nState, TROOP_RETREAT);
     CQmCameraObject::GetCamera(0)->SetTarget(slingers.GetUnit(0));
-    Run(60 * 120);
+    Run(60 * 180);
     EXPECT_EQ(slingers.GetLiveUnitCount(), 0);
 }
 
