@@ -175,9 +175,8 @@ private:
     {
         m_nPointer = nAt;
         SetCapture(GetHandle());
-        const RECT thumb = ThumbRect();
-        const int nFirst = IsVertical() ? thumb.top : thumb.left, nEnd = IsVertical() ? thumb.bottom : thumb.right;
-        m_bDragging = nAt >= nFirst && nAt < nEnd;
+        m_nPagingSide = GetPointerSide();
+        m_bDragging = m_nPagingSide == 0;
         if (m_bDragging) {
             m_nGrip = nAt - ToPixel(m_nPos);
             Invalidate();
@@ -187,14 +186,20 @@ private:
         Page();
     }
 
-    /// One page towards the pointer.
-    void Page()
+    /// On which side of the thumb the pointer is; 0: on the thumb.
+    int GetPointerSide() const
     {
         const RECT thumb = ThumbRect();
         if (m_nPointer < (IsVertical() ? thumb.top : thumb.left))
-            MoveTo(m_nPos - PageSize(), TB_PAGEUP);
-        else if (m_nPointer >= (IsVertical() ? thumb.bottom : thumb.right))
-            MoveTo(m_nPos + PageSize(), TB_PAGEDOWN);
+            return -1;
+        return m_nPointer >= (IsVertical() ? thumb.bottom : thumb.right) ? 1 : 0;
+    }
+
+    /// One page towards the pointer. The thumb stops once it has reached it, in place of going to and fro.
+    void Page()
+    {
+        if (GetPointerSide() == m_nPagingSide)
+            MoveTo(m_nPos + m_nPagingSide * PageSize(), m_nPagingSide < 0 ? TB_PAGEUP : TB_PAGEDOWN);
     }
 
     void Release()
@@ -241,6 +246,7 @@ private:
     bool m_bDragging = false;
     int m_nGrip = 0;      // pointer from the thumb's middle
     int m_nPointer = 0;   // along the slider
+    int m_nPagingSide = 0;
 };
 
 SliderControl* FindSlider(HWND hWnd) { return FindBehaviour<SliderControl>(hWnd); }

@@ -5,6 +5,9 @@
 #include <QGuiApplication>
 #include <QInputMethodEvent>
 
+#include <chrono>
+#include <thread>
+
 namespace {
 
 std::string Number(int n) { return std::to_string(n); }
@@ -460,6 +463,13 @@ TEST(Slider, PlacesTicksAndTellsCodes)
     EXPECT_EQ(program.Run(TakeLog), (Log{"scroll 0 0", "scroll 8 0"}));
     program.Drag(hSlider, {{13 + 46, 10}, {13 + 100, 10}});
     EXPECT_EQ(program.Run(TakeLog), (Log{"scroll 5 50", "scroll 4 50", "scroll 8 0"}));
+
+    // held beside the thumb, it comes to the pointer and stays there
+    program.Run([=] { SetSliderPos(hSlider, 0); });
+    program.Press(hSlider, 13 + 30, 10);
+    std::this_thread::sleep_for(std::chrono::milliseconds(600));
+    EXPECT_EQ(program.Run(TakeLog), (Log{"scroll 3 0"}));
+    program.Release(hSlider, 13 + 30, 10);
 }
 
 TEST(Spin, CountsTowardsTheUpperEndOfItsRange)
