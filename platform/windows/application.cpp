@@ -330,8 +330,22 @@ WinApplication::WinApplication(int& argc, char** argv) : QApplication(argc, argv
     connect(this, &QGuiApplication::commitDataRequest, this, EndSession, Qt::DirectConnection);
 }
 
+/// Qt tells nobody of the release when the pressed window has hidden meanwhile, such as a button that gives way to another.
+bool WinApplication::NotifyOfRelease(QObject* pReceiver, QEvent* pEvent)
+{
+    m_bReleaseHeard = false;
+    const bool bTaken = QApplication::notify(pReceiver, pEvent);
+    if (QWidget* pCapture = GetCapture() ? GetWidget(GetCapture()) : nullptr; pCapture && !m_bReleaseHeard)
+        RecordMouse(pCapture->window(), *static_cast<QMouseEvent*>(pEvent));
+    return bTaken;
+}
+
 bool WinApplication::notify(QObject* pReceiver, QEvent* pEvent)
 {
+    const bool bRelease = pEvent->type() == QEvent::MouseButtonRelease && pEvent != g_pReplayed;
+    if (bRelease && pReceiver->isWindowType())
+        return NotifyOfRelease(pReceiver, pEvent);
+    m_bReleaseHeard |= bRelease;
     if (pEvent == g_pReplayed || !pReceiver->isWidgetType())
         return QApplication::notify(pReceiver, pEvent);
     QWidget* pWidget = static_cast<QWidget*>(pReceiver);

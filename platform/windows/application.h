@@ -12,6 +12,9 @@ public:
 
 private:
     bool Record(QWidget* pWidget, HWND hWnd, QEvent* pEvent);
+    bool NotifyOfRelease(QObject* pReceiver, QEvent* pEvent);
+
+    bool m_bReleaseHeard = false;   // some widget got the last release of a mouse button
 };
 
 /// Does DISPLAY name one that answers? Some desktops set it without XWayland.

@@ -470,6 +470,7 @@ TEST(Slider, PlacesTicksAndTellsCodes)
     std::this_thread::sleep_for(std::chrono::milliseconds(600));
     EXPECT_EQ(program.Run(TakeLog), (Log{"scroll 3 0"}));
     program.Release(hSlider, 13 + 30, 10);
+    EXPECT_EQ(program.Run(TakeLog), Log{"scroll 8 0"});
 }
 
 TEST(Spin, CountsTowardsTheUpperEndOfItsRange)
@@ -510,6 +511,23 @@ TEST(Button, RadioButtonsOfAGroupExcludeOneAnother)
     for (const HWND h : buttons)
         checks.push_back(program.Run([=] { return GetButtonCheck(h); }));
     EXPECT_EQ(checks, (std::vector<int>{0, 1, 0, 1}));
+}
+
+TEST(Button, ThatHidesWhilePressedKeepsNoLaterClick)
+{
+    GuiProgram program;
+    program.Main();
+    HWND hStop = nullptr, hOther = nullptr;
+    program.Run([&] {
+        hStop = MakeChild(CLASS_BUTTON, "Stop", BS_PUSHBUTTON, {10, 10, 150, 30}, 1);
+        hOther = MakeChild(CLASS_BUTTON, "Other", BS_PUSHBUTTON, {10, 40, 150, 60}, 2);
+    });
+    program.Press(hStop, 5, 5);
+    program.Run([=] { ShowWindow(hStop, SW_HIDE); });   // as when a play ends
+    program.Release(hStop, 5, 5);
+    program.Run(LogNotices);
+    program.Click(hOther, 5, 5);
+    EXPECT_EQ(program.Run(TakeLog), Log{"click 2"});
 }
 
 TEST(ScrollBar, StaysWhereTheProgramPutsIt)
