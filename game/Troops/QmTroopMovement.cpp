@@ -373,11 +373,7 @@ void CQmTroopObject::MeasureRoom()
 
 bool CQmTroopObject::SeeksFight() const { return m_State.nState == TROOP_MOVE_ATTACK || m_State.nState == TROOP_MOVE_MERCIFULLY; }
 
-bool CQmTroopObject::ClaimsRoom() const
-{
-    const bool bFights = m_State.nState == TROOP_MELEE_ATTACK || m_State.nState == TROOP_MELEE_READY;
-    return m_nType != TROOPTYPE_FLYING && (bFights || SeeksFight());
-}
+bool CQmTroopObject::ClaimsRoom() const { return m_nType != TROOPTYPE_FLYING && (IsInMelee() || SeeksFight()); }
 
 /// Takes from a step what leads into the room of friends who are nearer to the goal. So who comes later goes round them, or stands
 /// behind. It never leads back: an enemy would follow, friends would follow him, and all would run off the map. false: the way is free.

@@ -117,7 +117,8 @@ public:
     bool IsMeleeEngaged() const { return HasMeleeTargets() || m_hMeleeAttacker; }
     bool IsRangeAttacked() const { return bool(m_hRangeAttacker); }
     /// It stands among its enemies, but nobody is near enough to strike another: its men go and look for them.
-    bool SeeksOpponents() const { return m_nQuietUpdates >= PATIENCE; }
+    bool SeeksOpponents() const { return IsInMelee() && m_nQuietUpdates >= PATIENCE; }
+    bool IsInMelee() const { return m_State.nState == TROOP_MELEE_ATTACK || m_State.nState == TROOP_MELEE_READY; }
     bool HasMeleeTargets() const { return !m_MeleeList.empty(); }
     bool IsMeleeTarget(const CSmartPtr& hTroop) const;
     bool IsEngagedWith(const CSmartPtr& hTroop) const;

@@ -527,10 +527,34 @@ TEST_F(Throng, ACaptainGoesToTheLastEnemy)
     Run(60);
     CQmGameObject& hunter = *ToUnit(Troop("Hunter").GetUnit(0));
     ToUnitAI(hunter.GetAIObject())->SetEnabled(false);
-    hunter.PlaceOnWorld(12000, 14200);
+    hunter.m_vTroopOffset = {0, 2200};
+    hunter.PlaceOnWorld(12000, 14400);
     CQmCameraObject::GetCamera(0)->SetTarget(Troop("Captain").GetUnit(0));
     Run(60 * 60);
     EXPECT_LT(hunter.m_nHP, hunter.m_nMaxHP);
+}
+
+/// They went on to whomever they were looking for.
+TEST_F(Throng, MenWhoLookForTheLastEnemyFollowAnOrder)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 12000);
+    AddTroop("Hunter", ARCHER, ENEMIES, 12000, 12200).nColumns = 1;
+    Start();
+    Run(60);
+    CQmTroopObject& company = Troop("Company");
+    CQmCameraObject::GetCamera(0)->SetTarget(company.GetUnit(0));
+    for (const CSmartPtr& hMan : Troop("Hunter").m_UnitList) {
+        ToUnitAI(ToUnit(hMan)->GetAIObject())->SetEnabled(false);
+        ToUnit(hMan)->m_vTroopOffset = {0, 2200};
+        ToUnit(hMan)->PlaceOnWorld(12000, 14400);
+    }
+    for (int i = 0; i < 60 * 40 && !company.SeeksOpponents(); ++i)
+        Run(1);
+    ASSERT_TRUE(company.SeeksOpponents());
+    company.MoveToPoint(12000, 9000);
+    Run(60 * 20);
+    for (const CSmartPtr& hMan : company.m_UnitList)
+        EXPECT_LT(ToUnit(hMan)->m_Cross.m_Position.z, 10500);
 }
 
 /// Beside its railing the navigation mesh is open, and no man can stand there. They used to run to and fro before it, and
