@@ -1,7 +1,9 @@
 #include "QmProp.h"
 
 #include "QmDebugDraw.h"
+#include "QmGameObject.h"
 #include "QmPropCollisionMesh.h"
+#include "QmTroopObject.h"
 #include "QmWorld.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
@@ -50,17 +52,26 @@ CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
 
 void CQmProp::Render() { Show(nullptr); }
 
+static void MakeTransparent(int nObject, const float& fAlpha)
+{
+    Kernel().SendObjectMessage(nObject, OBJMSG_SET_ALPHA_BLEND, 1);
+    Kernel().SendObjectMessage(nObject, OBJMSG_SET_ALPHA, intptr_t(&fAlpha));
+    Kernel().SendObjectMessage(nObject, OBJMSG_MARK_ALPHA_RESET);
+}
+
 void CQmProp::Show(const D3DXMATRIX* pPlace)
 {
-    constexpr float fStep = 0.1f;
+    constexpr float fStep = 0.1f, fOnTop = 100;
     if (m_nObjectIndex == -1)
         return;
     m_fAlpha += std::clamp(m_fWantedAlpha - m_fAlpha, -fStep, fStep);
     m_fWantedAlpha = 1;
     if (m_fAlpha < 1) {
-        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_ALPHA_BLEND, 1);
-        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_SET_ALPHA, intptr_t(&m_fAlpha));
-        Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_MARK_ALPHA_RESET);
+        MakeTransparent(m_nObjectIndex, m_fAlpha);
+        const CQmTroopObject* pCrew = ToTroop(m_hCrew);
+        for (int i = 0; pCrew && i < pCrew->GetUnitCount(); ++i)   // who would seem to stand in the air
+            if (const CQmGameObject* pMan = ToUnit(pCrew->GetUnit(i)); pMan && pMan->m_Cross.m_Position.y > m_vPos.y + fOnTop)
+                MakeTransparent(pMan->m_nObjectIndex, m_fAlpha);
     }
     Kernel().UpdateObject(m_nObjectIndex, pPlace);
 }

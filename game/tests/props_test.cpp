@@ -349,6 +349,38 @@ TEST_F(Props, ACrewStaysOnItsTower)
         EXPECT_EQ(ToUnit(crew.GetUnit(i))->m_Cross.GetPosition(), places[i]) << i;
 }
 
+TEST_F(Props, ACrewIsSeenThroughWithItsTower)
+{
+    Start();
+    Run(2);
+    const D3DXVECTOR3 between = (Hero().m_Cross.GetPosition() + CQmCameraObject::GetCamera(0)->m_Cross.GetPosition()) / 2;
+    AddProp(WATCHTOWER, "Tower", between.x, between.z).nParam[0] = SLINGER;
+    Start();
+    m_Map.m_vecProp[0].y = between.y - 80 - World().FindProp("Tower")->GetBooking(0)[1];
+    Start();
+    Run(2);
+    const auto draw = [](float fAlpha) {
+        for (int i = 0; i < 12; ++i) {
+            World().FindProp("Tower")->FadeTo(fAlpha);
+            World().PreRender();
+        }
+        RenderGame(false);
+        return GetPicture();
+    };
+    const auto countChanged = [](const std::vector<DWORD>& a, const std::vector<DWORD>& b) {
+        int nChanged = 0;
+        for (size_t i = 0; i < a.size(); ++i)
+            nChanged += a[i] != b[i];
+        return nChanged;
+    };
+    const std::vector<DWORD> faded = draw(0);
+    const int nTower = countChanged(draw(1), faded);
+    for (const CSmartPtr& hUnit : ToTroop(World().FindProp("Tower")->m_hCrew)->m_UnitList)
+        ToUnit(hUnit)->m_Cross.m_Position.z += 20000;
+    EXPECT_GT(nTower, 5000);
+    EXPECT_LT(countChanged(draw(0), faded), 500);
+}
+
 TEST_F(Props, TrapWithoutANameOrNumberSprings)
 {
     AddProp(SPIKE_TRAP, "", 5000, 5000).nID = -1;   // as the map tool places it
