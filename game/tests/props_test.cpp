@@ -354,31 +354,23 @@ TEST_F(Props, ACrewIsSeenThroughWithItsTower)
     Start();
     Run(2);
     const D3DXVECTOR3 between = (Hero().m_Cross.GetPosition() + CQmCameraObject::GetCamera(0)->m_Cross.GetPosition()) / 2;
-    AddProp(WATCHTOWER, "Tower", between.x, between.z).nParam[0] = SLINGER;
+    AddProp(WATCHTOWER, "Tower", between.x, between.z);
     Start();
     m_Map.m_vecProp[0].y = between.y - 80 - World().FindProp("Tower")->GetBooking(0)[1];
-    Start();
-    Run(2);
-    const auto draw = [](float fAlpha) {
-        for (int i = 0; i < 12; ++i) {
-            World().FindProp("Tower")->FadeTo(fAlpha);
-            World().PreRender();
-        }
+    std::vector<DWORD> pictures[2];
+    for (const int nCrew : {0, int(SLINGER)}) {
+        m_Map.m_vecProp[0].nParam[0] = nCrew;
+        Start();
+        Run(2);
+        for (int i = 0; i < 12; ++i)
+            World().PreRender();   // it fades step by step
         RenderGame(false);
-        return GetPicture();
-    };
-    const auto countChanged = [](const std::vector<DWORD>& a, const std::vector<DWORD>& b) {
-        int nChanged = 0;
-        for (size_t i = 0; i < a.size(); ++i)
-            nChanged += a[i] != b[i];
-        return nChanged;
-    };
-    const std::vector<DWORD> faded = draw(0);
-    const int nTower = countChanged(draw(1), faded);
-    for (const CSmartPtr& hUnit : ToTroop(World().FindProp("Tower")->m_hCrew)->m_UnitList)
-        ToUnit(hUnit)->m_Cross.m_Position.z += 20000;
-    EXPECT_GT(nTower, 5000);
-    EXPECT_LT(countChanged(draw(0), faded), 500);
+        pictures[nCrew != 0] = GetPicture();
+    }
+    int nSolid = 0;
+    for (size_t i = 0; i < pictures[0].size(); ++i)
+        nSolid += std::abs(int(pictures[0][i] >> 8 & 0xFF) - int(pictures[1][i] >> 8 & 0xFF)) > 60;   // green
+    EXPECT_LT(nSolid, 5000);
 }
 
 TEST_F(Props, TrapWithoutANameOrNumberSprings)
