@@ -113,18 +113,26 @@ static void MeasureAnimation()
     std::printf("animation_per_bone %.1f ns\n", fBest / (nModels * nBones));
 }
 
-/// A crowd of 1000 models of 30 bones in eight different moments: sharing what another has worked out in this frame, and in any before.
+/// A crowd of 1000 models of 30 bones: each by itself, and in eight different moments, sharing what another has worked out in this
+/// frame, or in any before.
 static void MeasureCrowd()
 {
+    constexpr int nModels = 1000, nBones = 30;
+    constexpr struct
+    {
+        const char* szName;
+        int nMoments;
+        bool bCached;
+    } CROWDS[] = {{"animation_single", nModels, false}, {"animation_shared", 8, false}, {"animation_cached", 8, true}};
     EngineScene scene;
-    const std::unique_ptr<CTwAni> pAni = MakeChain(30, {40});
-    std::vector<std::unique_ptr<CTwAniObject>> crowd;
-    for (int i = 0; i < 1000; ++i) {
-        CTwAniObject& object = *crowd.emplace_back(std::make_unique<CTwAniObject>());
-        object.SetAnimationSet(pAni.get(), 200);
-        object.PushCurrentAni(0, i % 8 * 4.5f);
-    }
-    for (const bool bCached : {false, true}) {
+    const std::unique_ptr<CTwAni> pAni = MakeChain(nBones, {40});
+    for (const auto& [szName, nMoments, bCached] : CROWDS) {
+        std::vector<std::unique_ptr<CTwAniObject>> crowd;
+        for (int i = 0; i < nModels; ++i) {
+            CTwAniObject& object = *crowd.emplace_back(std::make_unique<CTwAniObject>());
+            object.SetAnimationSet(pAni.get(), 200);
+            object.PushCurrentAni(0, float(i % nMoments) * 36 / float(nMoments));
+        }
         double fBest = 1e9;
         for (int nRound = 0; nRound < 50; ++nRound) {
             for (const auto& pObject : crowd)
@@ -135,7 +143,7 @@ static void MeasureCrowd()
             fBest = std::min(fBest, std::chrono::duration<double, std::nano>(std::chrono::steady_clock::now() - start).count());
             scene.Kernel().ResetDeviceStates();
         }
-        std::printf("%s %.1f ns a bone\n", bCached ? "animation_cached" : "animation_shared", fBest / (1000 * 30));
+        std::printf("%s %.1f ns a bone\n", szName, fBest / (nModels * nBones));
     }
 }
 
