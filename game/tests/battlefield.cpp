@@ -79,6 +79,13 @@ TWMapTroop& Battlefield::AddTroop(const char* szName, int nUnit, int nSide, floa
     return m_Map.m_vecTroop.back();
 }
 
+TWMapTroop& Battlefield::AddMan(const char* szName, int nUnit, int nSide, float x, float z)
+{
+    TWMapTroop& troop = AddTroop(szName, nUnit, nSide, x, z);
+    troop.nColumns = troop.nRows = 1;
+    return troop;
+}
+
 CTwTrigger& Battlefield::AddTrigger()
 {
     m_Triggers.AddTrigger("");

@@ -34,6 +34,7 @@ protected:
 
     /// Two columns and rows, of that unit.
     TWMapTroop& AddTroop(const char* szName, int nUnit, int nSide, float x, float z);
+    TWMapTroop& AddMan(const char* szName, int nUnit, int nSide, float x, float z);   // a troop of one
 
     // For triggers; both return the number in their list. Texts and whole numbers are parameters.
     template <class... Params>

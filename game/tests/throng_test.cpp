@@ -272,10 +272,8 @@ TEST_F(Throng, WhoComesForAHeroBehindTheMeleeStrikesHim)
 TEST_F(Throng, LastMenFarApartInTheirTroopsStillMeet)
 {
     constexpr float fAway = 400;   // from the middle of his troop
-    for (const int nSide : {FRIENDS, ENEMIES}) {
-        TWMapTroop& troop = AddTroop(nSide ? "Hillmen" : "Company", nSide ? RAIDER : SPEARMAN, nSide, 12000, nSide ? 12400 : 12000);
-        troop.nColumns = troop.nRows = 1;
-    }
+    for (const int nSide : {FRIENDS, ENEMIES})
+        AddMan(nSide ? "Hillmen" : "Company", nSide ? RAIDER : SPEARMAN, nSide, 12000, nSide ? 12400 : 12000);
     Start();
     Run(120);
     CQmTroopObject &company = Troop("Company"), &hillmen = Troop("Hillmen");
@@ -505,8 +503,7 @@ TEST_F(Throng, WhoHasRunFarToAnEnemyStaysThere)
 TEST_F(Throng, TheLastMenOfScatteredTroopsComeTogether)
 {
     for (const int nSide : {FRIENDS, ENEMIES}) {
-        TWMapTroop& troop = AddTroop(nSide == FRIENDS ? "Bowman" : "Hunter", ARCHER, nSide, 12000, 12000);
-        troop.nColumns = troop.nRows = 1;
+        TWMapTroop& troop = AddMan(nSide == FRIENDS ? "Bowman" : "Hunter", ARCHER, nSide, 12000, 12000);
         troop.nSpacing = 50;
         troop.nDirection = 4 * nSide;
     }
@@ -519,10 +516,8 @@ TEST_F(Throng, TheLastMenOfScatteredTroopsComeTogether)
 /// He never goes far from his place. He used to run on the spot between it and the last enemy.
 TEST_F(Throng, ACaptainGoesToTheLastEnemy)
 {
-    AddTroop("Captain", CAPTAIN, FRIENDS, 12000, 12000);
-    AddTroop("Hunter", ARCHER, ENEMIES, 12000, 12200);
-    for (int i : {1, 2})
-        m_Map.m_vecTroop[i].nColumns = m_Map.m_vecTroop[i].nRows = 1;
+    AddMan("Captain", CAPTAIN, FRIENDS, 12000, 12000);
+    AddMan("Hunter", ARCHER, ENEMIES, 12000, 12200);
     Start();
     Run(60);
     CQmGameObject& hunter = *ToUnit(Troop("Hunter").GetUnit(0));
@@ -619,8 +614,7 @@ TEST_F(Throng, WhoIsShutInWhileHeLooksForTheLastEnemiesIsBroughtBack)
         for (const auto& [x, z] : {std::pair(nFirst + i, nFirst), {nFirst + i, nLast}, {nFirst, nFirst + i}, {nLast, nFirst + i}})
             m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
     for (const int nSide : {FRIENDS, ENEMIES}) {
-        TWMapTroop& troop = AddTroop(nSide == FRIENDS ? "Guard" : "Intruder", SPEARMAN, nSide, 12000, 12000);
-        troop.nColumns = troop.nRows = 1;
+        TWMapTroop& troop = AddMan(nSide == FRIENDS ? "Guard" : "Intruder", SPEARMAN, nSide, 12000, 12000);
         troop.nSpacing = 32;
         troop.nDirection = 4 * nSide;
     }
@@ -651,10 +645,8 @@ TEST_F(Throng, MenWhosePlacesLieOnOneSpotComeToRestAroundIt)
 
 TEST_F(Throng, MenAtTheEndOfTheirReachStepCloser)
 {
-    for (const int nSide : {FRIENDS, ENEMIES}) {
-        TWMapTroop& troop = AddTroop(nSide == FRIENDS ? "Bowman" : "Hunter", ARCHER, nSide, 8000, 8000);
-        troop.nColumns = troop.nRows = 1;
-    }
+    for (const int nSide : {FRIENDS, ENEMIES})
+        AddMan(nSide == FRIENDS ? "Bowman" : "Hunter", ARCHER, nSide, 8000, 8000);
     Start();
     CQmGameObject &bowman = *ToUnit(Troop("Bowman").GetUnit(0)), &hunter = *ToUnit(Troop("Hunter").GetUnit(0));
     CQmCameraObject::GetCamera(0)->SetTarget(bowman.GetHandle());
@@ -669,8 +661,7 @@ TEST_F(Throng, RidersHitWhomTheyRidePast)
     TWMapTroop& riders = AddTroop("Riders", RIDER, FRIENDS, 8000, 9000);
     riders.nHorse[0] = HORSE;
     riders.nColumns = riders.nRows = riders.nTroopAI = 1;
-    TWMapTroop& hillmen = AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 11000);
-    hillmen.nColumns = hillmen.nRows = 1;
+    AddMan("Hillmen", RAIDER, ENEMIES, 8000, 11000);
     m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
     Start();
     CQmGameObject& man = *ToUnit(Troop("Hillmen").GetUnit(0));
@@ -707,12 +698,10 @@ TEST_F(Throng, ASingleRiderHitsASingleManWhereverTheyMeet)
 {
     for (const float z : {11060.0f, 11240.0f, 11600.0f, 11900.0f}) {
         m_Map.m_vecTroop.resize(1);
-        AddTroop("Rider", RIDER, FRIENDS, 12000, 11000).nHorse[0] = HORSE;
-        AddTroop("Hillman", RAIDER, ENEMIES, 12000, z);
-        for (int i : {1, 2}) {
-            m_Map.m_vecTroop[i].nColumns = m_Map.m_vecTroop[i].nRows = 1;
+        AddMan("Rider", RIDER, FRIENDS, 12000, 11000).nHorse[0] = HORSE;
+        AddMan("Hillman", RAIDER, ENEMIES, 12000, z);
+        for (int i : {1, 2})
             m_Map.m_vecTroop[i].nTotalHP = 100000;
-        }
         Start();
         const CQmGameObject& man = *ToUnit(Troop("Hillman").GetUnit(0));
         CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
@@ -761,8 +750,7 @@ TEST_F(Throng, MenSeeTheEnemyOnTheirSideOfAWall)
     behind.nRows = 1;
     behind.nSpacing = 1;
     for (const auto& [szTroop, nSide, z] : {std::tuple("Guard", FRIENDS, 8300.0f), std::tuple("Intruder", ENEMIES, 8650.0f)}) {
-        TWMapTroop& single = AddTroop(szTroop, SPEARMAN, nSide, 8000, z);
-        single.nColumns = single.nRows = 1;
+        TWMapTroop& single = AddMan(szTroop, SPEARMAN, nSide, 8000, z);
         single.nTotalHP = 100000;
     }
     Start();
@@ -778,8 +766,7 @@ TEST_F(Throng, MenLeaveAnEnemyWhoHasGotBehindAWall)
     for (int x = 10; x < 230; ++x)
         m_Map.m_vecAttrCell[size_t(80) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
     for (const auto& [szTroop, nSide, z] : {std::tuple("Guard", FRIENDS, 8300.0f), std::tuple("Intruder", ENEMIES, 8650.0f)}) {
-        TWMapTroop& single = AddTroop(szTroop, SPEARMAN, nSide, 8000, z);
-        single.nColumns = single.nRows = 1;
+        TWMapTroop& single = AddMan(szTroop, SPEARMAN, nSide, 8000, z);
         single.nTotalHP = 100000;
     }
     Start();
@@ -841,8 +828,7 @@ TEST_F(Throng, AManReachesAPlaceCloseBeforeAWall)
 {
     for (int x = 100; x < 140; ++x)
         m_Map.m_vecAttrCell[size_t(120) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
-    TWMapTroop& single = AddTroop("Scout", SPEARMAN, FRIENDS, 12000, 11000);
-    single.nColumns = single.nRows = 1;
+    AddMan("Scout", SPEARMAN, FRIENDS, 12000, 11000);
     Start();
     g_QMGameData.bUnitAI = false;
     CQmGameObject& man = *ToUnit(Troop("Scout").GetUnit(0));

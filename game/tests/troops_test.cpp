@@ -654,8 +654,7 @@ TEST_F(Troops, DefendThemselvesBeforeAWall)
     record.nRows = 6;
     record.nSpacing = 3;
     record.nTotalHP = 100000;
-    TWMapTroop& enemy = AddTroop("Hillman", RAIDER, ENEMIES, 12000, 11900);
-    enemy.nColumns = enemy.nRows = 1;
+    TWMapTroop& enemy = AddMan("Hillman", RAIDER, ENEMIES, 12000, 11900);
     enemy.nTotalHP = 100000;
     Start();
     const CQmTroopObject &company = Troop("Company"), &hillman = Troop("Hillman");
@@ -678,8 +677,7 @@ TEST_F(Troops, GoRoundRocksThatTouchAtACorner)
 {
     for (const auto& [x, z] : {std::pair(129, 31), std::pair(130, 30)})
         m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
-    TWMapTroop& scout = AddTroop("Scout", SPEARMAN, FRIENDS, 13300, 3300);
-    scout.nColumns = scout.nRows = 1;
+    AddMan("Scout", SPEARMAN, FRIENDS, 13300, 3300);
     Start();
     CQmGameObject& man = *ToUnit(Troop("Scout").GetUnit(0));
     CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
