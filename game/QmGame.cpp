@@ -40,8 +40,6 @@ namespace {
 constexpr int WIDTH = 1280, HEIGHT = 720;
 constexpr int BACKQUOTE = 96;
 
-bool g_bObjectsRan = false;   // in the last update
-
 /// Particle groups by the numbers that animations and effects use.
 bool ReadParticleList()
 {
@@ -189,12 +187,10 @@ void UpdateGame()
     StepGameState();
     ProcessDebugInput();
     CQmInterfaceManager::GetInstance()->Update();
-    g_bObjectsRan = false;
     if (IsPaused())
         return;
     if (CQmInput::GetInstance()->IsGameInput()) {
         UpdateStage();
-        g_bObjectsRan = true;
         ++World().m_nFrameCount;   // the stage's time stands still with it, or its recording would not replay
     } else if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0)) {
         pCamera->Process();
@@ -246,14 +242,13 @@ void RenderGame()
 void RenderGame(bool bLate)
 {
     if (Kernel().IsInitialized()) {
+        g_nRenderBuffer = 1 - g_nLogicBuffer;   // what the last update wrote, also while the stage stands still
         if (g_pFXManager) {
             g_pFXManager->Update();
             g_pFXManager->Render();
         }
         if (!bLate)
             DrawFrame();
-        if (g_bObjectsRan)
-            g_nRenderBuffer = 1 - g_nRenderBuffer;
         Kernel().ClearUI();
     }
     Kernel().ResetDeviceStates();

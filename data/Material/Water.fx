@@ -73,9 +73,9 @@ float4 WaterPixel(WATER i) : COLOR
     float3 toSun = -normalize(mul(mul(LightDir.xyz, transpose((float3x3)WorldView)), (float3x3)World));
 
     float2 screen = i.screen.xy / i.screen.w * float2(0.5, -0.5) + 0.5;
-    float3 below = tex2D(ScreenSampler, screen + wave.xz * NoisePower).rgb;
-    float3 day = LightAmbient.rgb + LightColor.rgb * saturate(toSun.y);
     float deep = saturate(i.depth * 1.3);
+    float3 below = tex2D(ScreenSampler, screen + wave.xz * (NoisePower * deep)).rgb;   // shallow water bends little, or men in it smear
+    float3 day = LightAmbient.rgb + LightColor.rgb * saturate(toSun.y);
     float3 colour = lerp(below, lerp(float3(0.14, 0.28, 0.29), float3(0.04, 0.15, 0.17), deep) * day, 0.42 + 0.43 * deep);
 
     float steep = saturate(dot(normal, toEye));

@@ -46,6 +46,7 @@ public:
     virtual void SetFrame(DWORD) {}
     virtual int GetInstanceFrame() { return 0; }
     virtual void DeleteInstance() {}
+    virtual void EndAt(DWORD nFrame) { m_nEndFrame = nFrame; }   // this instance only
 
     int GetType() const { return m_nType; }
     CTwFXTable* GetTable(int n) const { return m_pTables[n].get(); }

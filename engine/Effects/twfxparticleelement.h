@@ -14,6 +14,11 @@ public:
     int Load(CTwDataStream* pStream) override;
     void SetFrame(DWORD nFrame) override;
     int GetInstanceFrame() override;
+    void EndAt(DWORD nFrame) override   // particles in the air live on
+    {
+        CTwFXElement::EndAt(nFrame);
+        m_nBounded = 0;
+    }
 
 private:
     int m_nIterate = 0;   // particles stay where they were born

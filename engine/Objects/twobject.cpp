@@ -304,6 +304,22 @@ bool CTwObject::HasAlphaParts()
     return bAlpha;
 }
 
+/// Before the colours of a faded object, or its far side would show over its near one.
+void CTwObject::RenderDepth(C3DDevice* pDevice, int nLOD)
+{
+    for (int i = 0; i < m_pMesh->GetSubMeshCount(); ++i) {
+        CTwImplMaterial& material = m_pMaterials[i];
+        if (!material.m_bVisible || material.m_bAlphaBlend)
+            continue;
+        if (CTwMaterial* pEffect = BeginDraw(pDevice, i, nLOD)) {
+            pDevice->SetRenderState(D3DRS_COLORWRITEENABLE, 0);
+            m_pMesh->GetSubMesh(i)->RenderStream(pDevice, pEffect, material.GetStreamMap(nLOD));
+            pDevice->SetRenderState(D3DRS_COLORWRITEENABLE, 15);
+            EndDraw(pDevice, i, pEffect);
+        }
+    }
+}
+
 void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
 {
     if (m_bShowBox)
@@ -314,6 +330,9 @@ void CTwObject::RenderSubMeshes(C3DDevice* pDevice)
         m_pfnRenderCallback(m_pCallbackData, pDevice, GetObjectMatrix());
     if (HasModel()) {
         const int nLOD = PrepareMesh();
+        constexpr float fSeenThrough = 0.5f;   // from there on its own far side may show, and what is drawn later behind it must
+        if (IsFaded() && m_fAlpha * m_fDistanceFade > fSeenThrough)
+            RenderDepth(pDevice, nLOD);
         for (int i = 0; i < m_pMesh->GetSubMeshCount(); ++i) {
             CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
             CTwImplMaterial& material = m_pMaterials[i];

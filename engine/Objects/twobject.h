@@ -169,6 +169,7 @@ protected:
     void ReleaseVertexDeclarations(CTwImplMaterial& material);
     CTwMaterial* BeginDraw(C3DDevice* pDevice, int nSubMesh, int nLOD);
     void EndDraw(C3DDevice* pDevice, int nSubMesh, CTwMaterial* pEffect);
+    void RenderDepth(C3DDevice* pDevice, int nLOD);
     void RenderBox(C3DDevice* pDevice);
     void RenderGrid(C3DDevice* pDevice);
 

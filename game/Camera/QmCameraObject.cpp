@@ -5,6 +5,7 @@
 #include "QmInterfaceManager.h"
 #include "QmMenuManager.h"
 #include "QmVector.h"
+#include "QmTroopObject.h"
 #include "QmWorld.h"
 #include "filesave.h"
 #include "twcamera.h"
@@ -154,9 +155,12 @@ void CQmCameraObject::Fly()
     D3DXVECTOR3 position = frame.GetPosition() + Axis(frame.m_ZVector) * (left.y * fAhead) + Axis(frame.m_XVector) * (left.x * fAside);
     frame.RotateYaw(int(right.x * -fTurn));
     frame.RotatePitch(int(right.y * fTurn));
-    if (!GetEditMode())
+    if (!GetEditMode()) {   // there a camera may lie wherever its author wants it
+        constexpr float fAboveGround = 100;
         position +=
             Axis(frame.m_YVector) * (fClimb * (Input().IsButtonDown(m_nPad, BUTTON_BACK) - Input().IsButtonDown(m_nPad, BUTTON_CONFIRM)));
+        position.y = std::max(position.y, Kernel().GetWorldHeight(position.x, position.z) + fAboveGround);
+    }
     Place(frame, position);
     frame.m_YVector = {0, 1, 0, 0};
     frame.Orthonormalize();
@@ -217,6 +221,15 @@ struct Sight
 {
     D3DXVECTOR3 vAim, vSide;   // the second is level and of length 1
     float fDistance;
+    const CQmTroopObject* pTroop = nullptr;   // knows the bridges near the aim
+
+    /// A bridge below the aim hides it like the ground.
+    float GetGround(const D3DXVECTOR3& v) const
+    {
+        const float fTerrain = Kernel().GetWorldHeight(v.x, v.z);
+        float fTop;
+        return pTroop && pTroop->IsInAnyArea(v.x, v.z, &fTop) && fTop < vAim.y ? std::max(fTerrain, fTop) : fTerrain;
+    }
 
     D3DXVECTOR3 GetEye(float fAngle) const
     {
@@ -234,7 +247,7 @@ struct Sight
             const D3DXVECTOR3 place = eye + way * fAway, across(vSide.z * fWidth, 0, -vSide.x * fWidth);
             const float fLowest = place.y - fBelowEye - (fBelowAim - fBelowEye) * fShare;
             for (const D3DXVECTOR3& v : {place, place - across, place + across})
-                if (Kernel().GetWorldHeight(v.x, v.z) > fLowest)
+                if (GetGround(v) > fLowest)
                     return false;
         }
         return true;
@@ -298,7 +311,7 @@ D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXV
     const float fHighestOverMen = m_nLift > 0 ? 0.35f : 0.8f;   // what strikes far ahead stays in the picture
     const D3DXVECTOR3 way = vPlace - vAim;
     const float fAside = std::max(std::hypot(way.x, way.z), 1.0f);
-    const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way)};
+    const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way), ToUnit(m_hTarget) ? ToTroop(ToUnit(m_hTarget)->m_Troop) : nullptr};
     const float fChosen = std::atan2(way.y, fAside);
     const float fOverGround = sight.Rise(fChosen, 0);   // men stand on it: below it nobody would hide him
     const float fOverMen = std::min(LookOverMen(sight, fOverGround, m_hTarget), fHighestOverMen);

@@ -69,6 +69,8 @@ intptr_t CQmFXMeteor::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_
     case FXMSG_FINISH:
         m_nState = FX_STATE_ENDING;
         m_nCountdown = EXPLOSION_FRAMES;
+        for (int i = 0; m_pFlame && i < m_pFlame->GetElementCount(); ++i)
+            m_pFlame->GetElement(i)->EndAt(m_pFlame->GetCurrentFrame());   // what burns in the air burns out
         return 1;
     case FXMSG_SET_PLACE: {
         const auto& position = *reinterpret_cast<const D3DXVECTOR3*>(p2);
@@ -129,7 +131,6 @@ bool CQmFXMeteor::CountDown()
 {
     if (m_nState != FX_STATE_ENDING)
         return false;
-    m_pFlame.reset();
     if (--m_nCountdown <= 0)
         m_nState = FX_STATE_FINISHED;
     return true;
@@ -167,8 +168,10 @@ void CQmFXMeteor::ThrowFragment()
 
 void CQmFXMeteor::RenderBurning(float fFlameSize)
 {
-    if (m_nState != FX_STATE_RUNNING)
+    if (m_nState != FX_STATE_RUNNING) {
+        Step(m_pFlame);
         return;
+    }
     D3DXMATRIX scaling;
     D3DXMatrixScaling(&scaling, m_fSize, m_fSize, m_fSize);
     const D3DXMATRIX rock = scaling * m_Rock.GetMatrix();

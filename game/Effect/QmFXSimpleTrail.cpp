@@ -71,19 +71,17 @@ void CQmFXSimpleTrail::AddKey(const D3DXVECTOR3* pBlade)
 
 void CQmFXSimpleTrail::Process()
 {
-    if (!m_bNewKey)
-        m_nKeys = 0;   // the stroke is over
-    else if (m_nKeys > 2)
-        AddCurve();
-    else if (m_nKeys == 2)
-        AddSegment(m_Keys[1], m_Keys[2]);
-
-    m_bNewKey = std::exchange(m_bNextKey, false);
-    if (m_bNewKey) {
+    if (std::exchange(m_bNextKey, false)) {
         std::copy(m_Keys + 1, m_Keys + 3, m_Keys);
         m_Keys[2] = m_NextKey;
         if (m_nKeys++ == 0)
             m_fStartTime = m_NextKey.fTime;
+        if (m_nKeys > 2)
+            AddCurve();
+        else if (m_nKeys == 2)
+            AddSegment(m_Keys[1], m_Keys[2]);
+    } else {
+        m_nKeys = 0;   // the stroke is over
     }
     m_fTime = float(GetFrameCount());
     if (m_fTime > m_fEndTime)
@@ -130,7 +128,7 @@ void CQmFXSimpleTrail::Draw(C3DDevice* pDevice)
     const CTwMaterialPass pass(*pMaterial, 0);
     const CQmFXBlending blending(*pDevice);
     pDevice->SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
-    constexpr float fDelay = 2;   // since the newest place that is drawn
+    constexpr float fDelay = 1;   // since the newest place that is drawn
     const float fNow = m_fTime - fDelay, fAge = fNow - m_fStartTime, fLife = fAge > 0 ? std::min(fAge, m_fLife) : 1;
     pMaterial->SetFloat(m_hTime, fNow);
     pMaterial->SetFloat(m_hLife, fLife);

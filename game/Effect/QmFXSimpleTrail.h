@@ -28,11 +28,10 @@ private:
     CQmFXTrail m_Trail;
     D3DXHANDLE m_hViewProj = nullptr, m_hMask = nullptr, m_hScene = nullptr, m_hTime = nullptr, m_hLife = nullptr, m_hRcpLife = nullptr;
 
-    Key m_NextKey{};   // units are drawn a frame later than they move, and so is their trail
+    Key m_NextKey{};   // of the last update
     bool m_bNextKey = false;
     Key m_Keys[3]{};   // of the present stroke, the newest last
     int m_nKeys = 0;   // that the stroke has had
-    bool m_bNewKey = false;
     D3DXVECTOR3 m_vColor{1, 1, 1};
     float m_fLife = 30;   // frames, as all times
     float m_fTime = 0, m_fStartTime = 0, m_fEndTime = 0;

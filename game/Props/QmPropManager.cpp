@@ -275,7 +275,7 @@ void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
     const D3DXVECTOR3 chest(0, 100, 0);
     static const float fEdge = std::cos(0.62831855f);
     const CQmBaseObject* pTarget = ToObject(camera.GetTarget());
-    if (!pTarget || camera.IsEventControlled())
+    if (!pTarget || camera.IsEventControlled() || camera.IsFreeCam())
         return;
     const D3DXVECTOR3 eye = camera.m_Cross.GetPosition(), target = pTarget->m_Cross.GetPosition() + chest;
     const float dx = eye.x - target.x, dz = eye.z - target.z, fDistance = std::hypot(dx, dz);

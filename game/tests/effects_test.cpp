@@ -180,11 +180,10 @@ TEST_F(Effects, TrailIsMadeOfStrokes)
     addBlade(700);
     Step(1);
     addBlade(1100);   // of a new stroke, so nothing joins it to the last place
-    addBlade(900);
     EXPECT_LT(GetChange(meadow, Look(target)), 0.0001);
-    Step(1);   // the trail is as late as the unit's picture
+    addBlade(900);   // seen at once, as the blade is
     EXPECT_GT(GetChange(meadow, Look(target)), 0.01);
-    Step(29);
+    Step(30);
     EXPECT_EQ(GetState(nTrail), 1);
     Step(1);
     EXPECT_EQ(GetState(nTrail), 0);

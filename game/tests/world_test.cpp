@@ -23,10 +23,10 @@ TEST_F(World, FogFadesToThatOfALightSet)
     Start();
     Stage().SetFog(2, 60);
     Run(30);
-    EXPECT_NEAR(GetFog().x, (0.72f + 0.75f) / 2, 0.001f);
+    EXPECT_NEAR(GetFog().x, (0.72f + 0.65f) / 2, 0.001f);
     Run(40);
-    EXPECT_NEAR(GetFog().x, 0.75f, 0.001f);
-    EXPECT_NEAR(GetFog().z, 0.40f, 0.001f);
+    EXPECT_NEAR(GetFog().x, 0.65f, 0.001f);
+    EXPECT_NEAR(GetFog().z, 0.49f, 0.001f);
 }
 
 TEST_F(World, AreasMarkTheirCells)

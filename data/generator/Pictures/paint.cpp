@@ -129,7 +129,7 @@ void Paint::Scratches(const Area& area, float fStrength, int nCount, int nSeed)
 
 void Paint::Relief(float fStrength, const std::function<float(float u, float v)>& height)
 {
-    const float fStep = 1.0f / float(m_nWidth);
+    constexpr float fStep = 1.0f / 256;   // whatever the size, or large pictures would be flat
     Each({}, [&](Color& pixel, float u, float v) {
         const float fSlope = height(u + fStep, v + fStep) - height(u - fStep, v - fStep);
         pixel = pixel * std::clamp(1 + fStrength * fSlope, 0.45f, 1.6f);

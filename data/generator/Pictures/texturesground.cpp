@@ -25,10 +25,10 @@ void Blades(Paint& picture, int nCount, const Color& low, const Color& high, con
     for (int i = 0; i < nCount; ++i) {
         const float x = Random(i, 0, nSeed), y = Random(i, 1, nSeed), fDepth = float(i) / float(nCount);
         const float fAngle = 6.2832f * (0.45f * Random(i, 2, nSeed) + 0.6f * TilingNoise(x * 9, y * 9, 9, nSeed));
-        const float fLength = 0.012f + 0.02f * Random(i, 3, nSeed);
+        const float fLength = 0.008f + 0.014f * Random(i, 3, nSeed);
         const Color color =
-            Mix(Mix(low, high, fDepth), dry, TilingClouds(x, y, 13, nSeed + 9) > 0.35f + 0.4f * Random(i, 4, nSeed) ? 0.75f : 0.1f);
-        Stroke(picture, x, y, fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.0052f,
+            Mix(Mix(low, high, fDepth), dry, TilingClouds(x, y, 13, nSeed + 9) > 0.35f + 0.4f * Random(i, 4, nSeed) ? 0.6f : 0.1f);
+        Stroke(picture, x, y, fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.0036f,
                color * (0.72f + 0.5f * Random(i, 5, nSeed)));
     }
 }
@@ -62,7 +62,7 @@ void Meadow(Paint& picture)
 {
     picture.Fill({}, FromHex(0x545730));
     picture.Cloud({}, 0.2f, 16, 1);
-    Blades(picture, 9000, FromHex(0x5A6634), FromHex(0x8E9A4C), FromHex(0xB7A45C), 2);
+    Blades(picture, 16000, FromHex(0x5A6634), FromHex(0x8E9A4C), FromHex(0xB7A45C), 2);
     Leaves(picture, 26, 6);
 }
 
@@ -81,7 +81,7 @@ void Sand(Paint& picture)
     picture.Fill({}, FromHex(0xA39474));
     picture.Cloud({}, 0.2f, 4, 31);
     picture.Relief(1.0f, [](float u, float v) {
-        return 0.5f * std::sin((v + 0.09f * TilingClouds(u, v, 4, 33)) * 6.2832f * 16) * TilingClouds(u, v, 5, 34) +
+        return 0.2f * std::sin((v + 0.09f * TilingClouds(u, v, 4, 33)) * 6.2832f * 16) * TilingClouds(u, v, 5, 34) +
                TilingClouds(u, v, 24, 35);
     });
     Pebbles(picture, 170, 0.011f, FromHex(0xA59E90), 32);
@@ -100,11 +100,11 @@ void Trodden(Paint& picture)
 }
 
 const Texture TABLE[] = {
-    {"data/map/test_title_layer00.dds", 256, 256, Format::Dxt1, Meadow},
-    {"data/map/test_title_layer01.dds", 256, 256, Format::Dxt1, Earth},
-    {"data/map/test_title_layer02.dds", 256, 256, Format::Dxt1, [](Paint& p) { PaintRock(p, 0x847E74, 21); }},
-    {"data/map/test_title_layer03.dds", 256, 256, Format::Dxt1, Sand},
-    {"data/map/test_title_layer04.dds", 256, 256, Format::Dxt1, Trodden},
+    {"data/map/test_title_layer00.dds", 512, 512, Format::Dxt1, Meadow},
+    {"data/map/test_title_layer01.dds", 512, 512, Format::Dxt1, Earth},
+    {"data/map/test_title_layer02.dds", 512, 512, Format::Dxt1, [](Paint& p) { PaintRock(p, 0x847E74, 21); }},
+    {"data/map/test_title_layer03.dds", 512, 512, Format::Dxt1, Sand},
+    {"data/map/test_title_layer04.dds", 512, 512, Format::Dxt1, Trodden},
     {"data/map/Blend.dds", 512, 512, Format::Argb,
      [](Paint& p) {
          p.Fill({}, {0, 0, 0, 0});

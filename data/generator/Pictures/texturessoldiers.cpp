@@ -58,9 +58,10 @@ void Face(Paint& picture, const Clothes& clothes)
     }
     picture.Line(fMiddle - 0.016f, 0.19f, fMiddle + 0.016f, 0.19f, 0.007f, FromHex(0x8A4B3C));
     if (clothes.bBeard) {
-        picture.Each({0.17f, 0.168f, 0.33f, 0.25f}, [&](Color& pixel, float u, float v) {
-            const bool bMouth = std::abs(u - 0.5f) < 0.1f && v > 0.2f && v < 0.32f;
-            if (!bMouth && v > 0.55f - std::abs(u - 0.5f))
+        picture.Each({0.14f, 0.168f, 0.36f, 0.25f}, [&](Color& pixel, float u, float v) {   // from ear to ear, with a moustache
+            const float fAside = std::abs(u - 0.5f);
+            const bool bMouth = fAside < 0.075f && v > 0.2f && v < 0.32f;
+            if (!bMouth && v > 0.15f + (1.2f - 3.1f * fAside) * fAside)
                 pixel = Mix(pixel, hair, 0.85f);
         });
     }

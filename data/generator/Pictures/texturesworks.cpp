@@ -94,8 +94,8 @@ void Embers(Paint& picture)
     picture.Each({}, [](Color& pixel, float u, float v) {
         const float fHeat = TilingClouds(u, v, 8, 4);
         pixel = Mix(FromHex(0x1B1715), FromHex(0x4A443F), TilingNoise(u * 24, v * 24, 24, 6));
-        if (fHeat > 0.5f)
-            pixel = Mix(pixel, fHeat > 0.6f ? FromHex(0xFFC05A) : FromHex(0xE0561B), std::min((fHeat - 0.5f) * 8, 1.0f));
+        const float fGlow = std::clamp((fHeat - 0.5f) * 5, 0.0f, 1.0f);
+        pixel = Mix(pixel, Mix(FromHex(0xC2421A), FromHex(0xFFA040), fGlow), fGlow);
     });
 }
 
