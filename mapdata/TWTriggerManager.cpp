@@ -31,6 +31,8 @@ void TWTriggerManager::Clear()
 {
     m_Triggers.clear();
     CopyTriggers({});
+    m_CopiedItems.m_Conditions.clear();
+    m_CopiedItems.m_Actions.clear();
     m_Variables.clear();
     ResetEvents();
 }
@@ -243,7 +245,9 @@ static std::vector<CTwTriggerItem*> ListItems(const Owner& owner)
 template <class Change>
 void TWTriggerManager::ChangeReferences(TRIGGER_REFERENCE kind, Change change)
 {
-    std::vector<CTwTriggerItem*> items = {&m_EditCondition, &m_EditAction};
+    std::vector<CTwTriggerItem*> items = ListItems(m_CopiedItems);
+    items.push_back(&m_EditCondition);
+    items.push_back(&m_EditAction);
     const auto add = [&](const auto& owners) {
         for (const auto& pOwner : owners)
             for (CTwTriggerItem* pItem : ListItems(*pOwner))

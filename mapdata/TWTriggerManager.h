@@ -99,6 +99,7 @@ public:
     TWOwnedList<CTwTriggerCondition> m_ConditionTemplates;
     TWOwnedList<CTwTriggerAction> m_ActionTemplates;
     TWOwnedList<TWTriggerParamDef> m_ParamDefs;
+    CTwTriggerBase m_CopiedItems;   // those copied last; what they refer to is followed, as in the triggers
 
 private:
     void ResetEvents();

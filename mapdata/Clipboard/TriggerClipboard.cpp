@@ -2,106 +2,139 @@
 #include "TWTriggerManager.h"
 #include "clipboard.h"
 
+#include <iterator>
+#include <span>
+
 TriggerClipboard::TriggerClipboard()
     : m_nConditionFormat(RegisterClipboardFormatA("STR_CON_CLIPBOARD_FORMAT")),
       m_nActionFormat(RegisterClipboardFormatA("STR_ACT_CLIPBOARD_FORMAT")),
       m_nVariableFormat(RegisterClipboardFormatA("STR_VAL_CLIPBOARD_FORMAT"))
 {}
 
-/// Puts the count and then the block of each entry into the clipboard.
+/// The count, and then the block of each entry.
 template <class T>
-static void Copy(UINT nFormat, const TWOwnedList<T>& list, const std::vector<int>& positions)
+static std::vector<BYTE> ToBytes(const TWOwnedList<T>& list, const std::vector<int>& positions)
 {
     const int nCount = int(positions.size());
     size_t nSize = sizeof nCount;
     for (const int i : positions)
         nSize += list[i]->GetBlockSize();
-    if (!OpenClipboard(nullptr))
-        return;
-    EmptyClipboard();
-    const HGLOBAL hBlock = GlobalAlloc(GMEM_DDESHARE | GMEM_ZEROINIT, nSize);
-    BYTE* pBlock = static_cast<BYTE*>(GlobalLock(hBlock));
-    memcpy(pBlock, &nCount, sizeof nCount);
-    pBlock += sizeof nCount;
+    std::vector<BYTE> bytes(nSize);
+    memcpy(bytes.data(), &nCount, sizeof nCount);
+    BYTE* pBlock = bytes.data() + sizeof nCount;
     for (const int i : positions) {
         list[i]->ToBlock(pBlock);
         pBlock += list[i]->GetBlockSize();
     }
+    return bytes;
+}
+
+/// Adds the entries to the list; damaged ones end it.
+template <class T>
+static void FromBytes(std::span<const BYTE> bytes, TWOwnedList<T>& list)
+{
+    int nCount = 0;
+    if (bytes.size() < sizeof nCount)
+        return;
+    memcpy(&nCount, bytes.data(), sizeof nCount);
+    bytes = bytes.subspan(sizeof nCount);
+    for (int i = 0; i < nCount; ++i) {
+        auto pEntry = std::make_unique<T>();
+        const int nRead = pEntry->FromBlock(bytes.data(), bytes.size());
+        if (nRead == 0)
+            return;
+        list.push_back(std::move(pEntry));
+        bytes = bytes.subspan(nRead);
+    }
+}
+
+static void SetClipboardBytes(UINT nFormat, const std::vector<BYTE>& bytes)
+{
+    if (!OpenClipboard(nullptr))
+        return;
+    EmptyClipboard();
+    const HGLOBAL hBlock = GlobalAlloc(GMEM_DDESHARE, bytes.size());
+    memcpy(GlobalLock(hBlock), bytes.data(), bytes.size());
     GlobalUnlock(hBlock);
     SetClipboardData(nFormat, hBlock);
     CloseClipboard();
 }
 
-/// Damaged entries end the paste.
-template <class T>
-static void Paste(UINT nFormat, TWOwnedList<T>& list)
+/// Nothing when the clipboard holds something else.
+static std::vector<BYTE> GetClipboardBytes(UINT nFormat)
 {
+    std::vector<BYTE> bytes;
     if (!IsClipboardFormatAvailable(nFormat) || !OpenClipboard(nullptr))
-        return;
-    const HANDLE hBlock = GetClipboardData(nFormat);
-    size_t nLeft = hBlock ? GlobalSize(hBlock) : 0;
-    int nCount = 0;
-    if (nLeft >= sizeof nCount) {
+        return bytes;
+    if (const HANDLE hBlock = GetClipboardData(nFormat)) {
         const BYTE* pBlock = static_cast<const BYTE*>(GlobalLock(hBlock));
-        memcpy(&nCount, pBlock, sizeof nCount);
-        pBlock += sizeof nCount;
-        nLeft -= sizeof nCount;
-        for (int i = 0; i < nCount; ++i) {
-            auto pEntry = std::make_unique<T>();
-            const int nRead = pEntry->FromBlock(pBlock, nLeft);
-            if (nRead == 0)
-                break;
-            list.push_back(std::move(pEntry));
-            pBlock += nRead;
-            nLeft -= nRead;
-        }
+        bytes.assign(pBlock, pBlock + GlobalSize(hBlock));
         GlobalUnlock(hBlock);
     }
     CloseClipboard();
+    return bytes;
 }
 
-/// Items know variables by name while they are in the clipboard: another map may have them in another order.
+/// In the clipboard, items know variables and triggers by name: another map may have them in another order.
 template <class T>
-static void CopyItems(UINT nFormat, const TWOwnedList<T>& list, const std::vector<int>& positions, const TWTriggerManager* pManager)
+void TriggerClipboard::CopyItems(UINT nFormat, TWOwnedList<T> CTwTriggerBase::*pList, const CTwTriggerBase& trigger,
+                                 const std::vector<int>& positions)
 {
-    TWOwnedList<T> items;
+    TWOwnedList<T> items, named;
     std::vector<int> all;
     for (const int i : positions) {
-        all.push_back(int(items.size()));
-        items.emplace_back(new T)->CopyFrom(*list[i]);
-        if (pManager)
-            pManager->NameReferences(*items.back());
+        all.push_back(int(named.size()));
+        items.emplace_back(new T)->CopyFrom(*(trigger.*pList)[i]);
+        named.emplace_back(new T)->CopyFrom(*items.back());
+        if (m_pManager)
+            m_pManager->NameReferences(*named.back());
     }
-    Copy(nFormat, items, all);
+    m_Copied = ToBytes(named, all);
+    SetClipboardBytes(nFormat, m_Copied);
+    if (m_pManager)
+        m_pManager->m_CopiedItems.*pList = std::move(items);
 }
 
+/// What was copied from this map may have other names and places by now; the manager has followed them.
 template <class T>
-static void PasteItems(UINT nFormat, TWOwnedList<T>& list, const TWTriggerManager* pManager)
+void TriggerClipboard::PasteItems(UINT nFormat, TWOwnedList<T> CTwTriggerBase::*pList, TWOwnedList<T>& list)
 {
-    const size_t nFirst = list.size();
-    Paste(nFormat, list);
-    for (size_t i = nFirst; pManager && i < list.size(); ++i)
-        pManager->FindReferences(*list[i]);
+    const std::vector<BYTE> bytes = GetClipboardBytes(nFormat);
+    TWOwnedList<T> pasted;
+    if (m_pManager && bytes == m_Copied)
+        for (const auto& pItem : m_pManager->m_CopiedItems.*pList) {
+            pasted.emplace_back(new T)->CopyFrom(*pItem);
+            pasted.back()->m_nGroup = -1;
+        }
+    if (pasted.empty()) {
+        FromBytes(bytes, pasted);
+        for (size_t i = 0; m_pManager && i < pasted.size(); ++i)
+            m_pManager->FindReferences(*pasted[i]);
+    }
+    std::move(pasted.begin(), pasted.end(), std::back_inserter(list));
 }
 
 void TriggerClipboard::CopyConditions(const CTwTriggerBase* pTrigger, const std::vector<int>& positions)
 {
-    CopyItems(m_nConditionFormat, pTrigger->m_Conditions, positions, m_pManager);
+    CopyItems(m_nConditionFormat, &CTwTriggerBase::m_Conditions, *pTrigger, positions);
 }
 
 void TriggerClipboard::CopyActions(const CTwTriggerBase* pTrigger, const std::vector<int>& positions)
 {
-    CopyItems(m_nActionFormat, pTrigger->m_Actions, positions, m_pManager);
+    CopyItems(m_nActionFormat, &CTwTriggerBase::m_Actions, *pTrigger, positions);
 }
 
 void TriggerClipboard::CopyVariables(const std::vector<int>& positions)
 {
     if (m_pManager)
-        Copy(m_nVariableFormat, m_pManager->m_Variables, positions);
+        SetClipboardBytes(m_nVariableFormat, ToBytes(m_pManager->m_Variables, positions));
 }
 
-void TriggerClipboard::PasteConditions(TWOwnedList<CTwTriggerCondition>& list) { PasteItems(m_nConditionFormat, list, m_pManager); }
+void TriggerClipboard::PasteConditions(TWOwnedList<CTwTriggerCondition>& list)
+{
+    PasteItems(m_nConditionFormat, &CTwTriggerBase::m_Conditions, list);
+}
 
-void TriggerClipboard::PasteActions(TWOwnedList<CTwTriggerAction>& list) { PasteItems(m_nActionFormat, list, m_pManager); }
+void TriggerClipboard::PasteActions(TWOwnedList<CTwTriggerAction>& list) { PasteItems(m_nActionFormat, &CTwTriggerBase::m_Actions, list); }
 
-void TriggerClipboard::PasteVariables(TWOwnedList<CTwTriggerVariable>& list) { Paste(m_nVariableFormat, list); }
+void TriggerClipboard::PasteVariables(TWOwnedList<CTwTriggerVariable>& list) { FromBytes(GetClipboardBytes(m_nVariableFormat), list); }

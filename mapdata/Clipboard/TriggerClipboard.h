@@ -22,6 +22,12 @@ public:
     void PasteVariables(TWOwnedList<CTwTriggerVariable>& list);
 
 private:
+    template <class T>
+    void CopyItems(UINT nFormat, TWOwnedList<T> CTwTriggerBase::*pList, const CTwTriggerBase& trigger, const std::vector<int>& positions);
+    template <class T>
+    void PasteItems(UINT nFormat, TWOwnedList<T> CTwTriggerBase::*pList, TWOwnedList<T>& list);
+
     UINT m_nConditionFormat, m_nActionFormat, m_nVariableFormat;
     TWTriggerManager* m_pManager = nullptr;
+    std::vector<BYTE> m_Copied;   // as it went into the clipboard, to know it again
 };

@@ -70,52 +70,111 @@ TEST(TriggerClipboard, CarriesItemsToOtherTriggers)
     });
 }
 
-TEST(TriggerClipboard, ItemsKeepTheirVariablesAndTriggersByName)
+static TWTriggerDefaultData Number(int n, int nDefinition)
+{
+    TWTriggerDefaultData value;
+    value.SetType(TWTriggerDefaultData::TW_TG_TYPE_INT);
+    value.SetInt(n);
+    value.m_nDefIndex = nDefinition;
+    return value;
+}
+
+static TWTriggerDefaultData Text(const char* szText)
+{
+    TWTriggerDefaultData value;
+    value.SetType(TWTriggerDefaultData::TW_TG_TYPE_STRING);
+    value.SetString(szText);
+    return value;
+}
+
+/// A variable and a trigger of each name.
+static void Fill(TWTriggerManager& manager, const std::vector<const char*>& names)
+{
+    for (const char* szName : names) {
+        manager.m_Variables.emplace_back(new CTwTriggerVariable)->AddValue(Text(szName));
+        manager.AddTrigger(szName);
+    }
+}
+
+/// It switches a trigger on, and names it, a variable of the same place and something that is neither.
+static CTwTriggerAction MakeAction(int nPlace)
+{
+    CTwTriggerAction action;
+    action.m_nType = ACT_TRIGGER_ACTIVATE;
+    action.AddParam(Number(nPlace, -1));
+    action.AddParam(Number(nPlace, VARIABLE_DEFINITION));
+    action.AddParam(Number(nPlace, COMPARE_DEFINITION));
+    return action;
+}
+
+static std::vector<int> PasteNumbers(TriggerClipboard& clipboard)
+{
+    CTwTrigger to;
+    clipboard.PasteActions(to.m_Actions);
+    std::vector<int> numbers;
+    for (const auto& pAction : to.m_Actions)
+        for (const TWTriggerDefaultData& param : pAction->m_Params)
+            if (param.IsInteger())
+                numbers.push_back(param.GetInt());
+    return numbers;
+}
+
+TEST(TriggerClipboard, AnotherMapFindsVariablesAndTriggersByName)
 {
     GuiProgram program;
     program.Main();
     program.Run([] {
-        const auto number = [](int n, int nDefinition) {
-            TWTriggerDefaultData value;
-            value.SetType(TWTriggerDefaultData::TW_TG_TYPE_INT);
-            value.SetInt(n);
-            value.m_nDefIndex = nDefinition;
-            return value;
-        };
-        const auto fill = [](TWTriggerManager& manager, const std::vector<std::string>& names) {
-            for (const std::string& name : names) {
-                TWTriggerDefaultData value;
-                value.SetType(TWTriggerDefaultData::TW_TG_TYPE_STRING);
-                value.SetString(name.c_str());
-                manager.m_Variables.emplace_back(new CTwTriggerVariable)->AddValue(value);
-                manager.AddTrigger(name.c_str());
-            }
-        };
         TWTriggerManager here(false), there(false);
-        fill(here, {"Ford", "Hill", "Hill", "Camp"});
-        fill(there, {"Hill", "Camp", "Hill", "길 [2]"});
-        TriggerClipboard clipboard;
+        Fill(here, {"Ford", "Hill", "Hill", "Camp"});
+        Fill(there, {"Hill", "Camp", "Hill", "길 [2]"});
+        TriggerClipboard clipboard, other;
+        clipboard.SetManager(&here);
+        other.SetManager(&there);
         const struct
         {
             int nHere, nThere;
         } cases[] = {{0, -1}, {1, 0}, {2, 2}, {3, 1}, {-1, -1}};
         for (const auto& c : cases) {
-            CTwTrigger from, to;
-            CTwTriggerAction action;
-            action.m_nType = ACT_TRIGGER_ACTIVATE;
-            action.AddParam(number(c.nHere, -1));
-            action.AddParam(number(c.nHere, VARIABLE_DEFINITION));
-            action.AddParam(number(c.nHere, COMPARE_DEFINITION));
-            from.AddAction(action);
-            clipboard.SetManager(&here);
+            CTwTrigger from;
+            from.AddAction(MakeAction(c.nHere));
             clipboard.CopyActions(&from, {0});
-            clipboard.SetManager(&there);
-            clipboard.PasteActions(to.m_Actions);
-            ASSERT_EQ(to.m_Actions.size(), 1u);
-            const std::vector<TWTriggerDefaultData>& params = to.m_Actions[0]->m_Params;
-            EXPECT_EQ(params[0].GetInt(), c.nThere) << c.nHere;
-            EXPECT_EQ(params[1].GetInt(), c.nThere) << c.nHere;
-            EXPECT_EQ(params[2].GetInt(), c.nHere);
+            EXPECT_EQ(PasteNumbers(other), (std::vector{c.nThere, c.nThere, c.nHere}));
         }
+    });
+}
+
+TEST(TriggerClipboard, WhatWasCopiedFollowsItsMap)
+{
+    GuiProgram program;
+    program.Main();
+    program.Run([] {
+        TWTriggerManager manager(false);
+        Fill(manager, {"Hill", "Ford", "Hill", "Camp"});
+        CTwTriggerAction action = MakeAction(2);
+        action.AddParam(Text("Riders"));
+        manager.m_Triggers[3]->AddAction(action);
+        TriggerClipboard clipboard, other;
+        clipboard.SetManager(&manager);
+        other.SetManager(&manager);
+        clipboard.CopyActions(manager.m_Triggers[3].get(), {0});
+        manager.DeleteTrigger(3);   // what was cut is in the clipboard alone
+
+        manager.m_Triggers[2]->SetName("Weir");
+        manager.MoveTrigger(2, 1);
+        manager.DeleteVariable(0);
+        manager.RenameReferences(REFERENCE_TROOP, "Riders", "Hillmen");
+        EXPECT_EQ(PasteNumbers(clipboard), (std::vector{1, 1, 2}));
+        CTwTrigger to;
+        clipboard.PasteActions(to.m_Actions);
+        EXPECT_STREQ(to.m_Actions.at(0)->m_Params.at(3).GetString(), "Hillmen");
+        EXPECT_EQ(PasteNumbers(other), (std::vector{0, 1, 2}));   // another program goes by the names
+
+        // What another program copies takes its place, and so does another map.
+        other.CopyActions(&to, {});
+        EXPECT_EQ(PasteNumbers(clipboard), std::vector<int>());
+        clipboard.CopyActions(&to, {0});
+        manager.Clear();
+        Fill(manager, {"Camp", "Hill", "Weir"});
+        EXPECT_EQ(PasteNumbers(clipboard), (std::vector{2, 1, 2}));
     });
 }
