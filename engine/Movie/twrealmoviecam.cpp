@@ -124,7 +124,7 @@ CRMCameraKey* CRMCamera::AddKey(const D3DXMATRIX& frame)
 {
     auto pKey = std::make_unique<CRMCameraKey>();
     pKey->Frame = frame;
-    pKey->fFieldOfView = fFieldOfView;
+    pKey->fFieldOfView = m_Keys.empty() ? fFieldOfView : m_Keys.back()->fFieldOfView;
     if (m_Keys.empty())
         Frame = frame;
     m_Keys.push_back(std::move(pKey));

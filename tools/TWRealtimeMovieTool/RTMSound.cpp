@@ -34,10 +34,11 @@ bool CRTMSound::IsPlaying() const
     return SUCCEEDED(m_pBuffer->GetStatus(&nStatus)) && nStatus & DSBSTATUS_PLAYING;
 }
 
-void CRTMSound::SetVolume(float fFactor)
+void CRTMSound::Adjust(float fVolume, bool bLoop)
 {
     constexpr float fSilence = 10000;   // hundredths of a decibel below full
-    m_pBuffer->SetVolume(LONG(std::clamp(fFactor, 0.0f, 1.0f) * fSilence - fSilence));
+    m_pBuffer->SetVolume(LONG(std::clamp(fVolume, 0.0f, 1.0f) * fSilence - fSilence));
+    m_bLoop = bLoop;
 }
 
 CRTMSoundManager::~CRTMSoundManager()

@@ -28,8 +28,7 @@ public:
     void Stop() { m_pBuffer->Stop(); }
     void Reset() { m_pBuffer->SetCurrentPosition(0); }
     bool IsPlaying() const;
-    void SetVolume(float fFactor);   // 1 is full, 0 silence
-    void SetLooping(bool bLoop) { m_bLoop = bLoop; }
+    void Adjust(float fVolume, bool bLoop);   // 1 is full, 0 silence
 
 private:
     IDirectSoundBuffer* m_pBuffer;

@@ -352,10 +352,8 @@ void CTWRealtimeMovieToolDoc::LoadMovieSounds()
             load(pLip->GetDisplayName(), pLip->Folder, pLip->WaveName);
     for (const auto& [name, pWave] : m_Bridge.GetMovie()->GetWaves()) {
         load(name, pWave->Folder, pWave->WaveFile);
-        if (CRTMSound* pSound = m_TrackSounds.Find(name)) {
-            pSound->SetVolume(pWave->fVolume);
-            pSound->SetLooping(pWave->nLoop != 0);
-        }
+        if (CRTMSound* pSound = m_TrackSounds.Find(name))
+            pSound->Adjust(pWave->fVolume, pWave->nLoop != 0);
     }
     if (!missing.empty())
         ReportMissingWaves(missing);
@@ -367,7 +365,7 @@ void CTWRealtimeMovieToolDoc::LoadEffectSounds(const std::vector<RM_SOUND_EVENT>
         const CString strPath = GetStartFolder() + "\\Data\\" + sound.pWave->Folder.c_str() + sound.pWave->WaveFile.c_str();
         m_EffectSounds.Load(m_SoundManager, sound.pWave->Name.c_str(), strPath);
         if (CRTMSound* pSound = m_EffectSounds.Find(sound.pWave->Name.c_str()))
-            pSound->SetVolume(sound.pWave->fVolume);
+            pSound->Adjust(sound.pWave->fVolume, sound.pWave->nLoop != 0);
     }
 }
 
@@ -418,6 +416,7 @@ void CTWRealtimeMovieToolDoc::OnRewind()
 void CTWRealtimeMovieToolDoc::OnUpdateScene()
 {
     m_Bridge.GetMovie()->ResetPlayback();
+    m_Scene.ResetLight();
     m_Scene.SetFieldOfView(m_Scene.GetDefaultFieldOfView());
     SeekToCursor();
 }

@@ -80,7 +80,6 @@ public:
     /// The camera reaches the key at the cursor's time, and all others when it did. false: another key lies between.
     bool SetKeyTime(const MovieEntity& key);
     void ShowCamera(const MovieEntity& camera);   // or key: the work camera goes there
-    MovieEntity CreateLightHere();                // as the light shines now
     bool CreateArea(float x0, float z0, float x1, float z1);
     void SetSelectedAreaRect(float x0, float z0, float x1, float z1);
     void SelectArea(const CTroopArea* pArea);   // null: none

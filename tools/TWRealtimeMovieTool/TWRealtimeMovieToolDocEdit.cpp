@@ -124,7 +124,7 @@ void CTWRealtimeMovieToolDoc::OnMovieChanged()
 void CTWRealtimeMovieToolDoc::OnFilmChanged(int nKind)
 {
     OnMovieChanged();
-    if (!IsPlaying() && (nKind == ENTITY_EFFECT || nKind == ENTITY_CAMERA || nKind == ENTITY_CAMERA_KEY))
+    if (!IsPlaying() && (nKind == ENTITY_EFFECT || nKind == ENTITY_CAMERA || nKind == ENTITY_CAMERA_KEY || nKind == ENTITY_LIGHT))
         SeekToCursor();
 }
 
@@ -134,7 +134,9 @@ MovieEntity CTWRealtimeMovieToolDoc::CreateEntity(int nKind, const CString& strO
     CTwRealMovie& movie = *m_Bridge.GetMovie();
     if (nKind == ENTITY_LIGHT) {
         strcpy(szName, MakeLightName(movie).c_str());
-        movie.GetLights().emplace_back().Name = szName;
+        CRMLight& light = movie.GetLights().emplace_back();
+        light.Name = szName;
+        light.Frame = m_Scene.m_Light;
     } else if (nKind == ENTITY_POINT_LIGHT) {
         movie.CreatePointLight(szName, NAME_SIZE);
     } else if (nKind == ENTITY_PACKAGE) {
@@ -190,6 +192,7 @@ bool CTWRealtimeMovieToolDoc::RemoveEntity(const MovieEntity& entity)
         bRemoved = m_Areas.RemoveSelected();
     } else if (entity.nKind == ENTITY_LIGHT) {
         bRemoved = std::erase_if(movie.GetLights(), [&](const CRMLight& light) { return entity.strName == light.Name.c_str(); }) > 0;
+        m_Scene.ResetLight();   // the one that went may have shone
     } else if (entity.nKind == ENTITY_POINT_LIGHT) {
         bRemoved = movie.DeletePointLight(entity.strName.c_str());
     } else if (entity.nKind == ENTITY_PACKAGE) {
@@ -705,18 +708,10 @@ void CTWRealtimeMovieToolDoc::ShowCamera(const MovieEntity& camera)
         m_Scene.m_View.nYaw = pKey->nYaw;
         m_Scene.m_View.nPitch = pKey->nPitch;
         m_Scene.m_View.nRoll = pKey->nRoll;
-        m_Scene.SetFieldOfView(pKey->fFieldOfView);
     }
+    m_Scene.SetFieldOfView(m_Player.GetFieldOfView(*pCamera, camera.nKey));
     m_Scene.ShowStatus();
     Redraw();
-}
-
-MovieEntity CTWRealtimeMovieToolDoc::CreateLightHere()
-{
-    const CTwCross frame = m_Scene.m_Light;
-    const MovieEntity light = CreateEntity(ENTITY_LIGHT);
-    m_Bridge.GetMovie()->FindLight(light.strName.c_str())->Frame = frame;
-    return light;
 }
 
 // Areas

@@ -296,10 +296,8 @@ void CTWRealtimeMovieToolDoc::OnFieldApplied(const MovieEntity& entity, UINT nID
         CMainFrame::Get()->m_Effects.SetEffectImage(entity.strName, nType);
     }
     if (const CRMWave* pWave = entity.nKind == ENTITY_WAVE ? movie.FindWave(entity.strName.c_str()) : nullptr)
-        if (CRTMSound* pSound = m_TrackSounds.Find(entity.strName)) {
-            pSound->SetVolume(pWave->fVolume);
-            pSound->SetLooping(pWave->nLoop != 0);
-        }
+        if (CRTMSound* pSound = m_TrackSounds.Find(entity.strName))
+            pSound->Adjust(pWave->fVolume, pWave->nLoop != 0);
 }
 
 void CTWRealtimeMovieToolDoc::SetEventType(const CString& strEffect, int nType)

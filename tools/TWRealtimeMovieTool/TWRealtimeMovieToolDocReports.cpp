@@ -122,8 +122,9 @@ void CTWRealtimeMovieToolDoc::OnLoadLights()
         areas.push_back(ReadArea(record));
     m_Areas.Assign(areas, m_Map.m_File.m_Height);
     SelectEntity({});
+    m_Scene.ResetLight();   // the old ones no longer shine
     CMainFrame::Get()->m_Tree.Rebuild();
-    OnMovieChanged();
+    OnFilmChanged(ENTITY_LIGHT);
 }
 
 /// Places everything that has a time. What stands on the timeline already stays.

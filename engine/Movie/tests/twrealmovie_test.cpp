@@ -706,6 +706,9 @@ TEST_F(RealMovie, CamerasKeepTheirKeysTogether)
     camera.GetKey(3)->fFieldOfView = 0.4f;
     ASSERT_TRUE(camera.InsertKey(4));   // halfway through the last section
     EXPECT_FLOAT_EQ(camera.GetKey(4)->fFieldOfView, 0.4f);
+    camera.GetKey(5)->fFieldOfView = 0.3f;
+    EXPECT_FLOAT_EQ(camera.AddKey(place)->fFieldOfView, 0.3f);
+    camera.DeleteKey(6);
     EXPECT_EQ(camera.GetKey(3)->nDurationFrames, 60);
     EXPECT_EQ(camera.GetKey(4)->nDurationFrames, 60);
     EXPECT_EQ(camera.GetKey(5)->nCumulativeFrames, 120);

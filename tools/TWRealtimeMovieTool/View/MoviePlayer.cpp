@@ -244,9 +244,16 @@ int CMoviePlayer::GetShotStart(const CRMCamera& camera, int nFrame)
     return pEvent ? nFrame - GetCameraFrame(*pEvent, nFrame) : RMTimeToFrame(std::max(camera.fStartTime, 0.0f));
 }
 
-const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
+float CMoviePlayer::GetFieldOfView(const CRMCamera& camera, int nKey) const
 {
     constexpr float fUsualView = 0.8f;
+    const CRMCameraKey* pKey = camera.BoneFile.IsEmpty() ? camera.GetKey(nKey) : nullptr;
+    const float fOwn = pKey ? pKey->fFieldOfView : camera.fFieldOfView;
+    return CMovieScene::IsFieldOfView(fOwn) ? fOwn : pKey ? fUsualView : m_Doc.m_Scene.GetDefaultFieldOfView();
+}
+
+const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
+{
     const CTwRealMovie& movie = *CTWRTMEngineBridge::GetMovie();
     const CRMEffect* pEvent = movie.GetCameraEventAt(m_nFrame);
     if (!pEvent)
@@ -255,12 +262,11 @@ const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
     const int nFrame = GetCameraFrame(*pEvent, m_nFrame);
     if (!camera.BoneFile.IsEmpty()) {
         camera.GetBoneCameraMatrix(&view.GetMatrix(), nFrame);
-        fFieldOfView = CMovieScene::IsFieldOfView(camera.fFieldOfView) ? camera.fFieldOfView : m_Doc.m_Scene.GetDefaultFieldOfView();
+        fFieldOfView = GetFieldOfView(camera, 0);
         return camera.HasBoneCamera() || camera.GetKeyCount() > 0 ? &camera : nullptr;   // else it never got a place
     }
     std::vector<EventCamStatus> way;
     int nLength = 0;   // up to the last key
-    fFieldOfView = fUsualView;
     for (int i = 0; i < camera.GetKeyCount(); ++i) {
         const CRMCameraKey& key = *camera.GetKey(i);
         EventCamStatus& status = way.emplace_back();
@@ -272,7 +278,7 @@ const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
         status.fRoll = key.fRollType;
         status.nEasing = key.nMoveType;
         if (i == 0 || nLength <= nFrame)
-            fFieldOfView = CMovieScene::IsFieldOfView(key.fFieldOfView) ? key.fFieldOfView : fUsualView;
+            fFieldOfView = GetFieldOfView(camera, i);
         if (i + 1 < camera.GetKeyCount())
             nLength += status.nDuration;
     }

@@ -44,6 +44,9 @@ public:
     /// Where the camera's way begins in the shot that it films at the frame; its own time when no event has used it yet.
     static int GetShotStart(const CRMCamera& camera, int nFrame);
 
+    /// How much the film shows from the camera's key on.
+    float GetFieldOfView(const CRMCamera& camera, int nKey) const;
+
     /// While the user looks from elsewhere, the model of the movie's camera goes its way.
     void ShowFilmCamera();
     const CTroopArea* GetTroopArea() const;   // where the movie has its troops at the frame; null: nowhere

@@ -152,8 +152,7 @@ void CMovieScene::Build()
     m_nCamera = Kernel().CreateCameraObject(-1, 0, 0, 1, 1, false);
     m_nLight = Kernel().CreateLightObject(0);
     m_fDefaultFOV = GetFieldOfView();
-    m_Light = m_Doc.m_Map.m_File.m_Light;
-    m_OwnLight.reset();
+    ResetLight();
     LoadTerrain();
     m_nSky = CreateSky(m_Doc.m_Map.m_File.GetSkySkin());
     m_Doc.m_Map.CreatePropObjects();
@@ -221,6 +220,12 @@ void CMovieScene::ApplyView()
     send(LIGHTMSG_SET_SPECULAR, bLight ? environment.Specular : none);
     if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
         pPhysics->SetSimulateScene0(m_bPhysics);
+}
+
+void CMovieScene::ResetLight()
+{
+    m_Light = m_Doc.m_Map.m_File.m_Light;
+    m_OwnLight.reset();
 }
 
 void CMovieScene::ShowFilmLight(const CTwCross* pLight)

@@ -41,6 +41,7 @@ public:
     float GetDefaultFieldOfView() const { return m_fDefaultFOV; }
     float GetCameraSpeed() const;   // world units for a tenth of a pixel
     void ApplyView();               // fog, planes, light and physics, after a change of what is shown
+    void ResetLight();              // to the map's
     /// The movie's light stands in for the author's own; null: no event has lit the scene.
     void ShowFilmLight(const CTwCross* pLight);
 

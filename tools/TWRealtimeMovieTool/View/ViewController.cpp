@@ -169,7 +169,7 @@ public:
             return PlaceByKey(doc, nKey, mouse, ENTITY_EFFECT, ASK_EFFECT);
         case 'L':
             if (Ask("현재의 Light 값으로 새로운 Light를 생성합니다."))
-                doc.CreateLightHere();
+                doc.CreateEntity(ENTITY_LIGHT);
             return true;
         case 'N':
             if (Ask("현재의 뷰로 새로운 카메라를 생성합니다."))

@@ -384,6 +384,63 @@ TEST_F(MovieEdits, APointsTimeIsItsOwn)
     });
 }
 
+TEST_F(MovieEdits, TheViewFromAPointIsAsWideAsTheFilm)
+{
+    m_pProgram->Run([] {
+        const MovieEntity camera = Doc().CreateCameraHere();
+        Doc().AddCameraKey(camera);
+        const auto showPoint = [&](int nKey) {
+            Doc().ShowCamera({ENTITY_CAMERA_KEY, camera.strName, "", nKey});
+            return Doc().m_Scene.GetFieldOfView();
+        };
+        Doc().ApplyProperty({ENTITY_CAMERA_KEY, camera.strName, "", 1}, PROPERTY_KEY_FOV, "0.4");
+        EXPECT_FLOAT_EQ(showPoint(1), 0.4f);
+        EXPECT_FLOAT_EQ(showPoint(0), 0.8f) << "it has no width of its own";
+    });
+}
+
+/// In a new light, in one that an event shows, and after each of them is gone.
+TEST_F(MovieEdits, TheMapsLightComesBackWhenTheMoviesAreGone)
+{
+    const auto isLitBy = [](const CTwCross& light) { return memcmp(&Doc().m_Scene.m_Light, &light, sizeof light) == 0; };
+    m_pProgram->Run([&] {
+        const CTwCross map = Doc().m_Map.m_File.m_Light;
+        CTwCross& shown = Doc().m_Scene.m_Light;
+        const MovieEntity unturned = Doc().CreateEntity(ENTITY_LIGHT);
+        Doc().SelectEntity(unturned);
+        EXPECT_TRUE(isLitBy(map));
+        shown.RotateYaw(300);
+        const CTwCross turned = shown;
+        const MovieEntity light = Doc().CreateEntity(ENTITY_LIGHT), other = Doc().CreateEntity(ENTITY_LIGHT);
+        Doc().SelectEntity(light);
+        EXPECT_TRUE(isLitBy(turned));
+        Doc().RemoveEntity(light);
+        EXPECT_TRUE(isLitBy(map));
+
+        Doc().ApplyProperty(AddEvent(RM_EVENT_USE_LIGHT, 0), PROPERTY_EFFECT_TARGET, other.strName);
+        EXPECT_TRUE(isLitBy(turned));
+        Doc().RemoveEntity(unturned);
+        EXPECT_TRUE(isLitBy(turned)) << "the movie still shows it";
+        Doc().RemoveEntity(other);
+        EXPECT_TRUE(isLitBy(map));
+        shown.RotateYaw(300);
+    });
+    m_pProgram->Command(ID_UPDATE_SCENE);
+    EXPECT_TRUE(m_pProgram->Run([&] { return isLitBy(Doc().m_Map.m_File.m_Light); }));
+}
+
+TEST_F(MovieEdits, ASoundThatAnEventStartsIsRepeated)
+{
+    m_pProgram->Run([] {
+        const MovieEntity wave = Doc().CreateEntity(ENTITY_WAVE);
+        Doc().ApplyProperty(wave, PROPERTY_WAVE_FILE, "clash.wav", GetStartFolder() + "\\Data\\Sound\\clash.wav");   // of 1.2 seconds
+        Doc().ApplyProperty(wave, PROPERTY_WAVE_LOOP, "True");
+        Doc().ApplyProperty(AddEvent(RM_EVENT_USE_SOUND, 0), PROPERTY_EFFECT_TARGET, wave.strName);
+    });
+    PlayTo(60);
+    EXPECT_TRUE(m_pProgram->Run([] { return Doc().m_EffectSounds.Find("NewWave000")->IsPlaying(); }));
+}
+
 TEST_F(MovieEdits, AnEventThatIsDroppedOnAnotherStaysSelected)
 {
     GuiProgram& program = *m_pProgram;
@@ -590,7 +647,7 @@ TEST_F(MovieEdits, AFrameLooksTheSameHoweverItIsReached)
         const MovieEntity camera = Doc().CreateCameraHere();
         Doc().ApplyProperty(AddEvent(RM_EVENT_USE_CAMERA, 0), PROPERTY_EFFECT_TARGET, camera.strName);
         Doc().m_Scene.m_Light.RotateYaw(300);
-        const MovieEntity light = Doc().CreateLightHere();
+        const MovieEntity light = Doc().CreateEntity(ENTITY_LIGHT);
         Doc().m_Scene.m_Light.RotateYaw(-300);
         const auto add = [&](int nType, int nFrame, const CString& strTarget, std::initializer_list<int> params) {
             const MovieEntity event = AddEvent(nType, nFrame);

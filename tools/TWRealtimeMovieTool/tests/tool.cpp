@@ -312,7 +312,7 @@ TEST_F(MovieTool, ReportsListsAndExportsTellWhatTheMovieHas)
 
     // lights and areas go from one movie to another
     program.Run([] {
-        Doc().CreateLightHere();
+        Doc().CreateEntity(ENTITY_LIGHT);
         Doc().CreateArea(1000, 1000, 3000, 2000);
     });
     program.Command(ID_SAVE_LIGHTS);
@@ -322,7 +322,7 @@ TEST_F(MovieTool, ReportsListsAndExportsTellWhatTheMovieHas)
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_LIGHT); }), std::vector<CString>{"Light00"});
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_AREA); }), std::vector<CString>{"Area00"});
     EXPECT_EQ(program.Boxes(), std::vector<CString>{"지형 정보를 외부 파일로 생성하였습니다."});
-    program.Run([] { Doc().CreateLightHere(); });
+    program.Run([] { Doc().CreateEntity(ENTITY_LIGHT); });
     program.Answer(IDNO);
     program.Command(ID_LOAD_LIGHTS);   // would replace them
     EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_LIGHT).size(); }), 2u);
