@@ -113,7 +113,7 @@ bool ServeMessage(HWND hWnd, MSG* pMessage)
 
 int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow)
 {
-    if (!TwFileExists("data")) {
+    if (!TwFileExists("data") || TwFileExists("data/CMakeLists.txt")) {   // the sources have such a folder, too
         AfxMessageBox("The game must be started in the folder where its data lies.", MB_OK | MB_ICONERROR);
         return 1;
     }

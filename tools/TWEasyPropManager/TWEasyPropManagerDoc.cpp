@@ -30,15 +30,26 @@ const MsgMap& CTWEasyPropManagerDoc::Map()
     return map;
 }
 
-CTWEasyPropManagerDoc::CTWEasyPropManagerDoc()
-    : m_strStartFolder(GetCurrentFolder()), m_strWorkPath(AfxGetApp()->GetProfileString(PATH_SECTION, PATH_ENTRY)),
-      m_Preview(m_strStartFolder)
+CTWEasyPropManagerDoc::CTWEasyPropManagerDoc() : m_strStartFolder(GetCurrentFolder()), m_Preview(m_strStartFolder)
 {
-    AfxGetApp()->m_strDocumentFolder = m_strWorkPath;
+    const CString strStored = AfxGetApp()->GetProfileString(PATH_SECTION, PATH_ENTRY);
+    if (!strStored.empty())
+        SetWorkPath(strStored.find(':') == CString::npos ? m_strStartFolder + '\\' + strStored : strStored);
     AddNewSkins();
 }
 
 CTWEasyPropManagerDoc::~CTWEasyPropManagerDoc() = default;
+
+/// Inside the start folder it is stored without it: started in another one, the tool works on the props there.
+void CTWEasyPropManagerDoc::SetWorkPath(const CString& strFolder)
+{
+    const CString strStart = m_strStartFolder + '\\';
+    const bool bInside = _strnicmp(strFolder.c_str(), strStart.c_str(), strStart.size()) == 0;
+    m_strWorkPath = AfxGetApp()->m_strDocumentFolder = strFolder;
+    AfxGetApp()->WriteProfileString(PATH_SECTION, PATH_ENTRY, strFolder.c_str() + (bInside ? strStart.size() : 0));
+    for (const char* szFile : {"\\SkinList.txt", "\\PropAttr.twattr"})
+        NoteFile((strFolder + szFile).c_str(), false);   // the tool begins without them, so saving asks
+}
 
 /// The user is told of a file that does not open.
 static bool CheckReadable(const CString& strPath)
@@ -65,13 +76,13 @@ PropSkinInfo* CTWEasyPropManagerDoc::FindSkin(const char* szName, int* pIndex) c
     return skin == m_Skins.end() ? nullptr : skin->get();
 }
 
-PropSkinInfo* CTWEasyPropManagerDoc::FindBroken(const PropSkinInfo& skin)
+PropSkinInfo* CTWEasyPropManagerDoc::FindBroken(const PropSkinInfo& skin, CMapNumbers& maps)
 {
     PropSkinInfo* pBroken = FindSkin(GetBrokenName(skin.strSkinName).c_str());
     if (!pBroken || !pBroken->bRegistered)
         return nullptr;
     if (pBroken->nBufferIndex == -1) {
-        pBroken->nBufferIndex = FindFreeBufferIndex(0, 0);
+        pBroken->nBufferIndex = FindFreeBufferIndex(0, 0, maps);
         RegisterBufferIndex(pBroken->nBufferIndex, pBroken->strSkinName);
         FindView<CTWPropInfoListView>()->Fill();
     }
@@ -99,19 +110,36 @@ void CTWEasyPropManagerDoc::ReleaseBufferIndex(int nBufferIndex)
     }
 }
 
-/// The maps of the game that have props of one of these numbers.
-static std::vector<CString> FindMaps(const CString& strStartFolder, const std::vector<int>& numbers)
+/// The maps of the game, with the numbers of their props.
+static std::map<CString, std::vector<int>> ReadMaps(const CString& strStartFolder)
 {
     const CString strFolder = strStartFolder + "\\data\\map\\";
-    const auto goes = [&](int nType) { return std::find(numbers.begin(), numbers.end(), nType) != numbers.end(); };
     const auto pfnReport = std::exchange(g_pfnMapReport, [](const char*) {});   // a map that cannot be read uses nothing
-    std::vector<CString> maps;
+    std::map<CString, std::vector<int>> maps;
     for (const CString& strName : FindFileNames(strFolder + "*.twmap")) {
         TWFileManager map;
-        if (map.LoadMap((strFolder + strName).c_str()) && std::any_of(map.m_vecUsedType.begin(), map.m_vecUsedType.end(), goes))
-            maps.push_back(strName);
+        if (map.LoadMap((strFolder + strName).c_str()))
+            maps.emplace(strName, std::move(map.m_vecUsedType));
     }
     g_pfnMapReport = pfnReport;
+    return maps;
+}
+
+bool CMapNumbers::Contains(int nNumber)
+{
+    if (!std::exchange(m_bRead, true))
+        for (const auto& [strName, used] : ReadMaps(m_strStartFolder))
+            m_Numbers.insert(used.begin(), used.end());
+    return m_Numbers.contains(nNumber);
+}
+
+/// The maps that have props of one of these numbers.
+static std::vector<CString> FindMaps(const CString& strStartFolder, const std::vector<int>& numbers)
+{
+    std::vector<CString> maps;
+    for (const auto& [strName, used] : ReadMaps(strStartFolder))
+        if (std::find_first_of(used.begin(), used.end(), numbers.begin(), numbers.end()) != used.end())
+            maps.push_back(strName);
     return maps;
 }
 
@@ -169,12 +197,12 @@ bool CTWEasyPropManagerDoc::ConfirmRemoval(const std::vector<int>& skins) const
     return ConfirmLostNumbers(users);
 }
 
-int CTWEasyPropManagerDoc::FindFreeBufferIndex(int nFrom, int nTo) const
+int CTWEasyPropManagerDoc::FindFreeBufferIndex(int nFrom, int nTo, CMapNumbers& maps) const
 {
     if (nFrom == 0 && nTo == 0)
         nTo = BUFFER_COUNT;
     for (int i = std::max(nFrom, 1); i < std::min(nTo, BUFFER_COUNT); ++i) {
-        if (!m_BufferMap.contains(i) && !IsReservedType(i))
+        if (!m_BufferMap.contains(i) && !IsReservedType(i) && !maps.Contains(i))
             return i;
     }
     return -1;
@@ -216,8 +244,7 @@ void CTWEasyPropManagerDoc::RedrawPreview() const
 /// Tree and views let go of the old skins before they are deleted. Their files are no longer the ones to save to.
 void CTWEasyPropManagerDoc::ChangeFolder(const CString& strFolder)
 {
-    m_strWorkPath = AfxGetApp()->m_strDocumentFolder = strFolder;
-    AfxGetApp()->WriteProfileString(PATH_SECTION, PATH_ENTRY, strFolder.c_str());
+    SetWorkPath(strFolder);
     SelectSkin(-1);
     if (CTWPropManTreeCtrl* pTree = CMainFrame::GetTree())
         pTree->Reset();
@@ -367,11 +394,11 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
         ReportFile(strPath, "The file cannot be read.", "It is damaged.");
         return;
     }
-    NoteFile(strPath.c_str());
     const CString strFolder = strPath.substr(0, strPath.rfind('\\'));
     AddNewSkins();
     if (m_Skins.empty())   // no folder was chosen yet, or it is gone
         ChangeFolder(strFolder);
+    NoteFile(strPath.c_str());
     m_strSkinList = strPath;
     m_nLostSkins = CMainFrame::GetTree()->Read(list);
     m_bListModified = false;
@@ -448,12 +475,13 @@ void CTWEasyPropManagerDoc::OnLinkBrSkin()
     if (!FinishEdits(*this))
         return;
     CString strLinks;
+    CMapNumbers maps(m_strStartFolder);
     for (const auto& pSkin : m_Skins) {
         if (pSkin->strSkinName.find("_BR.") != CString::npos) {
             pSkin->nBroken = 0;
             continue;
         }
-        PropSkinInfo* pBroken = FindBroken(*pSkin);
+        PropSkinInfo* pBroken = FindBroken(*pSkin, maps);
         pSkin->nLinkID = pBroken ? pBroken->nBufferIndex : -1;
         pSkin->nBroken = pBroken != nullptr;
         if (!pBroken)

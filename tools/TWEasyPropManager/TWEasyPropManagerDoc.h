@@ -2,6 +2,20 @@
 #include "PropPreview.h"
 #include "toolkit.h"
 #include <map>
+#include <set>
+
+/// The numbers by which the game's maps know their props. The maps are read when the first one is asked for.
+class CMapNumbers
+{
+public:
+    explicit CMapNumbers(const CString& strStartFolder) : m_strStartFolder(strStartFolder) {}
+    bool Contains(int nNumber);
+
+private:
+    CString m_strStartFolder;
+    std::set<int> m_Numbers;
+    bool m_bRead = false;
+};
 
 /// The prop skins of the work folder with their values and cells. Its own file is the prop attribute file; the skin lists are
 /// read and written by commands of their own, in the order of the prop tree.
@@ -27,7 +41,7 @@ public:
     PropSkinInfo* FindSkin(const char* szName, int* pIndex = nullptr) const;   // without regard to case
     PropSkinInfo* FindByBufferIndex(int nBufferIndex) const;
     /// What the skin changes to when it breaks, if a group has it. It gets a number, by which the skin knows it.
-    PropSkinInfo* FindBroken(const PropSkinInfo& skin);
+    PropSkinInfo* FindBroken(const PropSkinInfo& skin, CMapNumbers& maps);
 
     // Numbers of the game's prop table, by which maps and linked skins know a prop
     static constexpr int BUFFER_COUNT = 3000;
@@ -40,8 +54,8 @@ public:
     bool PrepareBufferIndex(const PropSkinInfo& skin, int nNew);
     /// Before skins leave the tree. Asks when something knows them by their numbers.
     bool ConfirmRemoval(const std::vector<int>& skins) const;
-    /// In [from, to), or of all when both are 0; -1: none is free.
-    int FindFreeBufferIndex(int nFrom, int nTo) const;
+    /// In [from, to), or of all when both are 0; -1: none is free. One of the maps' is not, whether or not its prop is here.
+    int FindFreeBufferIndex(int nFrom, int nTo, CMapNumbers& maps) const;
 
     /// Shows a skin of the tree in the preview; -1: none.
     void SelectSkin(int nIndex);
@@ -68,6 +82,7 @@ private:
     bool SaveSkinList();
     void SaveSkinListBinary();
     void ChangeFolder(const CString& strFolder);
+    void SetWorkPath(const CString& strFolder);
     void RedrawPreview() const;
 
     CString m_strStartFolder;   // current when the program started

@@ -170,9 +170,15 @@ void CTWPropInfoFormView::OnApply()
 
 void CTWPropInfoFormView::OnFreeIndex()
 {
+    CMapNumbers maps(GetDoc().GetStartFolder());
+    TakeFreeIndex(maps);
+}
+
+void CTWPropInfoFormView::TakeFreeIndex(CMapNumbers& maps)
+{
     if (!ReadFields())
         return;
-    m_Fields.nBufferIndex = GetDoc().FindFreeBufferIndex(m_nFrom, m_nTo);
+    m_Fields.nBufferIndex = GetDoc().FindFreeBufferIndex(m_nFrom, m_nTo, maps);
     ShowFields();
     if (PropSkinInfo* pSkin = GetSkin(); pSkin && m_Fields.nBufferIndex != -1)
         Store(*pSkin);
@@ -197,9 +203,10 @@ void CTWPropInfoFormView::OnFindBroken()
     PropSkinInfo* pSkin = GetSkin();
     if (!pSkin || !ReadFields())
         return;
+    CMapNumbers maps(GetDoc().GetStartFolder());
     if (m_Fields.nBufferIndex == -1)
-        OnFreeIndex();   // the pieces couldn't point back at it
-    PropSkinInfo* pBroken = GetDoc().FindBroken(*pSkin);
+        TakeFreeIndex(maps);   // the pieces couldn't point back at it
+    PropSkinInfo* pBroken = GetDoc().FindBroken(*pSkin, maps);
     if (pBroken) {
         if (PropSkinInfo* pBefore = GetDoc().FindByBufferIndex(pSkin->nLinkID))
             pBefore->nLinkID = -1;

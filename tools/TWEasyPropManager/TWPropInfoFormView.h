@@ -2,6 +2,8 @@
 #include "PropSkinInfo.h"
 #include "toolkit.h"
 
+class CMapNumbers;
+
 /// The values of the skin that is selected in the prop tree. They are stored by a button.
 class CTWPropInfoFormView : public CFormView
 {
@@ -22,6 +24,7 @@ private:
     void DoDataExchange(CDataExchange* pDX) override;
     void OnApply();
     void OnFreeIndex();
+    void TakeFreeIndex(CMapNumbers& maps);
     void OnLinkIndex();
     void OnFindBroken();
     void OnExport();

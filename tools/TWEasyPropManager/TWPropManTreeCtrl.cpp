@@ -100,6 +100,9 @@ int CTWPropManTreeCtrl::Read(const TWSkinList& list)
             strTaken += '[' + std::to_string(pSkin->nBufferIndex) + "] The map tool needs this number itself. '" + pSkin->strSkinName +
                         "'의 index를 변경해 주십시요.\r\n";
     }
+    for (const TWSkinListLine& line : list.m_vecLine)   // a missing skin may come back, with its number
+        if (!line.bGroup && line.nBufferIndex != -1 && !doc.FindSkin(line.szName))
+            doc.RegisterBufferIndex(line.nBufferIndex, line.szName);
     for (HTREEITEM hItem = GetRootItem(); hItem; hItem = GetNextSiblingItem(hItem))
         Expand(hItem, TVE_EXPAND);
     UpdateRegistered();
@@ -170,8 +173,9 @@ void CTWPropManTreeCtrl::UpdateRegistered()
     for (PropSkinInfo* pSkin : came)
         if (pSkin->nBufferIndex != -1 && !doc.RegisterBufferIndex(pSkin->nBufferIndex, pSkin->strSkinName))
             taken.push_back(pSkin);
+    CMapNumbers maps(doc.GetStartFolder());
     for (PropSkinInfo* pSkin : taken) {   // another skin got the number while this one was away
-        const int nOld = std::exchange(pSkin->nBufferIndex, doc.FindFreeBufferIndex(0, 0));
+        const int nOld = std::exchange(pSkin->nBufferIndex, doc.FindFreeBufferIndex(0, 0, maps));
         doc.RegisterBufferIndex(pSkin->nBufferIndex, pSkin->strSkinName);
         for (PropSkinInfo* pOther : came)
             if (pOther->nLinkID == nOld)

@@ -99,6 +99,13 @@ protected:
         return strCells;
     }
 
+    static int FindFree(int nFrom = 0, int nTo = 0)
+    {
+        const CTWEasyPropManagerDoc& doc = *CTWEasyPropManagerDoc::Get();
+        CMapNumbers maps(doc.GetStartFolder());
+        return doc.FindFreeBufferIndex(nFrom, nTo, maps);
+    }
+
     HWND m_hTree = nullptr;
 };
 
@@ -175,7 +182,7 @@ TEST_F(PropTool, LinksAModelThatCameLaterToItsPieces)
     CopyFileA(GetPath("Crate.skin").c_str(), GetPath("통 1.skin").c_str(), true);
     CopyFileA(GetPath("Crate_BR.skin").c_str(), GetPath("통 1_BR.skin").c_str(), true);
     ClickRow("Works");
-    const int nFirst = program.Run([] { return CTWEasyPropManagerDoc::Get()->FindFreeBufferIndex(0, 0); });
+    const int nFirst = program.Run([] { return FindFree(); });
     const CString strModel = std::to_string(nFirst), strPieces = std::to_string(nFirst + 1);
     program.Run([] { CMainFrame::GetTree()->PostMessage(WM_COMMAND, ID_REGISTER_SKINS); });
     const HWND hFree = program.Child(program.Top("Skin List"), IDC_FREE_SKINS);
@@ -222,7 +229,7 @@ TEST_F(PropTool, RegroupsPropsAndKeepsTheirValues)
     SaveList("Fewer.txt");
     EXPECT_EQ(atoi(ReadBytes(GetPath("Fewer.txt")).c_str()), atoi(strMoved.c_str()) - 3);   // three skins have gone with their group
     EXPECT_NE(ReadBytes(program.GetFolder() + "\\UnusedProps.txt").find("Banner.skin"), CString::npos);
-    EXPECT_EQ(program.Run([] { return CTWEasyPropManagerDoc::Get()->FindFreeBufferIndex(0, 0); }), 8);   // the fence's
+    EXPECT_EQ(program.Run([] { return FindFree(); }), 8);   // the fence's
     program.Boxes();
 }
 
@@ -402,6 +409,10 @@ TEST_F(PropTool, NumbersInUseDoNotGoUnseen)
     ASSERT_EQ(boxes.size(), 2u);
     EXPECT_EQ(boxes[1], question[0]);
     GetRow("Tent.skin");
+    program.Run([] {
+        CTWEasyPropManagerDoc::Get()->ReleaseAllBufferIndices();
+        EXPECT_EQ(FindFree(9, 10), -1);   // the map still has tents
+    });
 }
 
 TEST_F(PropTool, SaysWhichFileItCannotReadOrWrite)
@@ -437,6 +448,25 @@ TEST_F(PropTool, KeepsItsPaneAndItsFolder)
         m_pProgram->Run([&] { return findPane()->IsFloating() && CMainFrame::GetTree() && CMainFrame::GetTree()->GetCount() == 1; }));
 }
 
+TEST_F(PropTool, FilesThatWereNotOpenedAreNotReplacedUnasked)
+{
+    const CString strOtherFolder = m_pProgram->GetFolder();
+    Stop();
+    Launch();   // in another start folder
+    WaitForWindow();
+    EXPECT_NE(m_pProgram->GetFolder(), strOtherFolder);
+    const std::pair<const char*, UINT> files[] = {{"skinlist.txt", ID_SAVE_SKIN_LIST}, {"PropAttr.twattr", ID_FILE_SAVE}};
+    for (const auto& [szFile, nCommand] : files) {
+        const std::string before = ReadBytes(GetPath(szFile));
+        m_pProgram->ChooseFile(GetPath(szFile).c_str());
+        m_pProgram->Command(nCommand);
+        const std::vector<CString> boxes = m_pProgram->Boxes();
+        ASSERT_EQ(boxes.size(), 1u) << szFile;
+        EXPECT_EQ(boxes[0].find("These files have contents that this program has not read"), 0u) << boxes[0];
+        EXPECT_EQ(ReadBytes(GetPath(szFile)), before);
+    }
+}
+
 TEST_F(PropTool, AnotherFolderLeavesTheOldFilesAlone)
 {
     GuiProgram& program = *m_pProgram;
@@ -453,12 +483,14 @@ TEST_F(PropTool, AnotherFolderLeavesTheOldFilesAlone)
 TEST_F(PropTool, FindsTheSkinsBesideTheListAndWarnsBeforeItLosesMissingOnes)
 {
     const CString strList = ReadBytes(GetPath("SkinList.txt"));
+    m_pProgram->Run([] { AfxGetApp()->WriteProfileString("WorkPath", "path", "C:\\gone"); });
     Stop();
-    Launch();   // the remembered folder is gone
+    Launch();
     WaitForWindow();
     DeleteFileA(GetPath("Tent.skin").c_str());
     OpenList("SkinList.txt");
     m_pProgram->Boxes();
+    EXPECT_EQ(m_pProgram->Run([] { return FindFree(9, 10); }), -1);   // the tent may come back
     m_pProgram->Answer(IDNO);
     m_pProgram->ChooseFile(GetPath("SkinList.txt").c_str());
     m_pProgram->Command(ID_SAVE_SKIN_LIST);
@@ -496,10 +528,9 @@ TEST_F(PropTool, NumbersBelongToOneSkin)
         return program.Run([=] { return CTWEasyPropManagerDoc::Get()->FindSkin(szSkin)->nBufferIndex; });
     };
     program.Run([] {
-        const CTWEasyPropManagerDoc& doc = *CTWEasyPropManagerDoc::Get();
-        EXPECT_EQ(doc.FindFreeBufferIndex(2899, 3000), 2899);
-        EXPECT_EQ(doc.FindFreeBufferIndex(2900, 3000), 2931);   // billboards have those between
-        EXPECT_EQ(doc.FindFreeBufferIndex(2999, 3000), -1);
+        EXPECT_EQ(FindFree(2899, 3000), 2899);
+        EXPECT_EQ(FindFree(2900, 3000), 2931);   // billboards have those between
+        EXPECT_EQ(FindFree(2999, 3000), -1);
     });
 
     // Skins leave their group, another one gets the number of the first, and they come back.
@@ -626,7 +657,7 @@ TEST_F(PropTool, ASkinThatLeftItsGroupKeepsNoNumber)
         fence.bRegistered = false;
         doc.ReleaseBufferIndex(nNumber);
         ClickButton(GetDlgItem(hForm, IDC_APPLY));   // the form still shows it
-        EXPECT_EQ(doc.FindFreeBufferIndex(0, 0), nNumber);
+        EXPECT_EQ(FindFree(), nNumber);
         fence.bRegistered = true;
     });
 }
@@ -680,4 +711,11 @@ TEST_F(PropTool, ANewFileLeavesTheModelInView)
     program.Run([=] { InvalidateRect(hView, nullptr, false); });
     EXPECT_EQ(look(), before);
     program.Boxes();
+}
+
+TEST(PropToolStart, TellsWhenItsDataLiesElsewhere)
+{
+    GuiProgram program;
+    EXPECT_TRUE(program.WaitForEnd());
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"The tool must be started in the folder where the game's data lies."});
 }
