@@ -1,7 +1,9 @@
 #include "TriggerItems.h"
 #include "TWTriggerComboData.h"
 #include <algorithm>
+#include <iterator>
 #include <set>
+#include <utility>
 
 int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM kind)
 {
@@ -16,11 +18,52 @@ CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, int i)
     return *owner.m_Actions[n];
 }
 
+/// Takes conditions out of the list, in which each group has a number of its own. Where two groups would then touch, the last condition
+/// that kept them apart stays between them, switched off; one that was switched off before goes, and they are one.
+static void TakeOut(CTwTriggerBase& owner, const std::set<const CTwTriggerCondition*>& gone)
+{
+    TWOwnedList<CTwTriggerCondition> before = std::exchange(owner.m_Conditions, {});
+    std::vector<CTwTriggerCondition*> left;
+    for (const auto& pCondition : before)
+        if (!gone.contains(pCondition.get()))
+            left.push_back(pCondition.get());
+    std::set<const CTwTriggerCondition*> alternatives;
+    for (size_t i = 1; i < left.size(); ++i)
+        if (left[i]->m_nGroup != -1 && left[i]->m_nGroup == left[i - 1]->m_nGroup)
+            alternatives.insert({left[i - 1], left[i]});
+
+    std::unique_ptr<CTwTriggerCondition> pBetween;
+    for (auto& pCondition : before) {
+        if (gone.contains(pCondition.get())) {
+            if (pCondition->m_nGroup == -1 && pCondition->IsEnabled())
+                pBetween = std::move(pCondition);
+            continue;
+        }
+        const int nAbove = owner.m_Conditions.empty() ? -1 : owner.m_Conditions.back()->m_nGroup;
+        if (!alternatives.contains(pCondition.get()))
+            pCondition->m_nGroup = -1;
+        if (pBetween && nAbove != -1 && pCondition->m_nGroup != -1 && pCondition->m_nGroup != nAbove) {
+            pBetween->ToggleEnable();
+            owner.m_Conditions.push_back(std::move(pBetween));
+        }
+        pBetween.reset();
+        owner.m_Conditions.push_back(std::move(pCondition));
+    }
+    RenumberGroups(owner);
+}
+
 void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows)
 {
-    for (auto row = rows.rbegin(); row != rows.rend(); ++row)
-        kind == ITEM_ACTION ? owner.RemoveAction(*row) : owner.RemoveCondition(*row);
+    if (kind == ITEM_ACTION) {
+        for (auto row = rows.rbegin(); row != rows.rend(); ++row)
+            owner.RemoveAction(*row);
+        return;
+    }
     RenumberGroups(owner);
+    std::set<const CTwTriggerCondition*> gone;
+    for (const int nRow : rows)
+        gone.insert(owner.m_Conditions[size_t(nRow)].get());
+    TakeOut(owner, gone);
 }
 
 void InsertConditions(CTwTriggerBase& owner, int nRow, const TWOwnedList<CTwTriggerCondition>& conditions)
@@ -47,15 +90,42 @@ static void MoveBefore(TWOwnedList<T>& list, const std::vector<int>& rows, int n
     std::stable_partition(target, list.end(), isMoved);
 }
 
-void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget)
+static void MoveConditions(CTwTriggerBase& owner, const std::vector<int>& rows, int nTarget)
 {
-    if (kind == ITEM_ACTION)
-        return MoveBefore(owner.m_Actions, rows, nTarget);
-    if (nTarget > 0 && IsAlternative(owner, nTarget - 1))
-        for (const int nRow : rows)
-            owner.m_Conditions[size_t(nRow)]->m_nGroup = 0;
-    MoveBefore(owner.m_Conditions, rows, nTarget);
     RenumberGroups(owner);
+    const int nJoined = nTarget > 0 && IsAlternative(owner, nTarget - 1) ? owner.m_Conditions[size_t(nTarget)]->m_nGroup : -1;
+    std::set<const CTwTriggerCondition*> copies;
+    const auto copy = [&](const CTwTriggerCondition& condition) {   // stays if it has to keep two groups apart
+        auto pCopy = std::make_unique<CTwTriggerCondition>();
+        pCopy->CopyFrom(condition);
+        pCopy->m_nGroup = -1;
+        copies.insert(pCopy.get());
+        return pCopy;
+    };
+    TWOwnedList<CTwTriggerCondition> moved;
+    for (const int nRow : rows) {
+        auto& pCondition = owner.m_Conditions[size_t(nRow)];
+        if (nJoined != -1)
+            pCondition->m_nGroup = nJoined;
+        moved.push_back(copy(*pCondition));
+        moved.push_back(std::exchange(pCondition, copy(*pCondition)));
+    }
+    moved.push_back(copy(*moved.back()));
+    owner.m_Conditions.insert(owner.m_Conditions.begin() + nTarget, std::move_iterator(moved.begin()), std::move_iterator(moved.end()));
+    TakeOut(owner, copies);
+}
+
+int MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget)
+{
+    const CTwTriggerItem* pFirst = &GetItem(owner, kind, rows.front());
+    if (kind == ITEM_ACTION)
+        MoveBefore(owner.m_Actions, rows, nTarget);
+    else
+        MoveConditions(owner, rows, nTarget);
+    int nRow = 0;
+    while (&GetItem(owner, kind, nRow) != pFirst)
+        ++nRow;
+    return nRow;
 }
 
 bool IsAlternative(const CTwTriggerBase& owner, int i)
@@ -79,10 +149,9 @@ void ToggleAlternative(CTwTriggerBase& owner, int i)
 
 void RenumberGroups(CTwTriggerBase& owner)
 {
-    const int nCount = CountItems(owner, ITEM_CONDITION);
     std::vector<int> groups;
-    for (int i = 0; i < nCount; ++i)
-        groups.push_back(IsAlternative(owner, i) ? i + 1 : i > 0 && IsAlternative(owner, i - 1) ? i : -1);
+    for (int i = 0; i < CountItems(owner, ITEM_CONDITION); ++i)
+        groups.push_back(i > 0 && IsAlternative(owner, i - 1) ? groups.back() : IsAlternative(owner, i) ? i + 1 : -1);
     for (size_t i = 0; i < groups.size(); ++i)
         owner.m_Conditions[i]->m_nGroup = groups[i];
 }

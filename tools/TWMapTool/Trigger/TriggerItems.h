@@ -11,18 +11,18 @@ enum TRIGGER_ITEM
 int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM kind);
 CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, int i);
 
-/// Rows are ascending.
+// Rows are ascending. Groups of alternatives that would touch keep a switched-off condition between them.
 void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows);
+/// Puts them before the item that now has the position nTarget; returns where they are then.
+int MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget);
 
-// A condition that comes between two alternatives becomes one, too.
+// A condition that comes between two alternatives becomes one, too, also when it is moved there.
 void InsertConditions(CTwTriggerBase& owner, int nRow, const TWOwnedList<CTwTriggerCondition>& conditions);   // copies of them
-/// Puts them before the item that now has the position nTarget.
-void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget);
 
 // Neighbouring conditions that both have a group are alternatives.
 bool IsAlternative(const CTwTriggerBase& owner, int i);   // condition i and the one below it
 void ToggleAlternative(CTwTriggerBase& owner, int i);
-/// After an edit of the list: no condition stays in a group alone.
+/// After an edit of the list: each group has a number of its own, and no condition stays in one alone.
 void RenumberGroups(CTwTriggerBase& owner);
 
 /// Fills the slots of the item's sentence, with the text of a choice where the parameter is chosen from a list.

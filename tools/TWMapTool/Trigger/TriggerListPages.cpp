@@ -299,9 +299,9 @@ void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
         Paste(m_View.GetClipboard(), *Manager().m_Triggers[size_t(nTrigger)], kind, -1);
         Changed();
     } else if (nTarget != -1) {
-        MoveItems(*GetTrigger(), kind, rows, nTarget);
+        const int nFirst = MoveItems(*GetTrigger(), kind, rows, nTarget);
         Changed();
-        list.SelectRows(nTarget - CountBefore(rows, nTarget), int(rows.size()));
+        list.SelectRows(nFirst, int(rows.size()));
     }
 }
 

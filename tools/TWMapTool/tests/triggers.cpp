@@ -289,6 +289,61 @@ TEST_F(TriggerEditor, EditsLeaveAlternativesAlternatives)
     EXPECT_EQ(program.Run(alternatives), std::vector{0});
 }
 
+/// Conditions as letters, alternatives in brackets, switched-off ones as capitals: "(ab)C(de)".
+static void SetConditions(CTwTrigger& trigger, const std::string& text)
+{
+    int nGroup = -1;
+    for (const char c : text)
+        if (c == '(' || c == ')') {
+            nGroup = c == '(' ? 0 : -1;
+        } else {
+            CTwTriggerCondition condition;
+            condition.m_nType = tolower(c);
+            condition.m_nGroup = nGroup;
+            trigger.AddCondition(condition);
+            trigger.m_Conditions.back()->m_nDisabled = isupper(c) != 0;
+        }
+}
+
+static std::string GetConditions(const CTwTrigger& trigger)
+{
+    std::string text;
+    for (int i = 0; i < CountItems(trigger, ITEM_CONDITION); ++i) {
+        const CTwTriggerCondition& condition = *trigger.m_Conditions[size_t(i)];
+        const bool bAbove = i > 0 && IsAlternative(trigger, i - 1), bBelow = IsAlternative(trigger, i);
+        text += !bAbove && bBelow ? "(" : "";
+        text += char(condition.IsEnabled() ? condition.m_nType : toupper(condition.m_nType));
+        text += bAbove && !bBelow ? ")" : "";
+    }
+    return text;
+}
+
+TEST(TriggerGroups, StayApartUntilTheConditionBetweenThemIsDeletedTwice)
+{
+    const struct
+    {
+        std::string before;
+        std::vector<int> rows;
+        int nTarget;   // -1: they are deleted
+        std::string after;
+    } cases[] = {
+        {"(ab)c(de)", {2}, -1, "(ab)C(de)"},    {"(ab)C(de)", {2}, -1, "(abde)"},       {"(ab)cf(de)", {2, 3}, -1, "(ab)F(de)"},
+        {"(ab)cf(de)", {2}, -1, "(ab)f(de)"},   {"(ab)c(de)", {1, 2}, -1, "a(de)"},     {"(ab)c(de)f(gh)", {2, 3, 4, 5}, -1, "(ab)F(gh)"},
+        {"(abc)d", {1}, -1, "(ac)d"},           {"(ab)c(de)", {0, 1, 2, 3, 4}, -1, ""}, {"(ab)c(de)", {2}, 0, "c(ab)C(de)"},
+        {"(ab)C(de)", {2}, 0, "C(ab)C(de)"},    {"(ab)c(de)f", {2}, 5, "(ab)C(de)cf"},  {"(ab)c(de)", {2}, 4, "(ab)C(dce)"},
+        {"(ab)c(de)", {0, 1}, 3, "c(ab)B(de)"}, {"(abc)d(ef)", {0}, 4, "(bc)da(ef)"},   {"d(abc)", {3}, 1, "d(cab)"},
+    };
+    for (const auto& c : cases) {
+        CTwTrigger trigger;
+        SetConditions(trigger, c.before);
+        if (c.nTarget == -1)
+            RemoveItems(trigger, ITEM_CONDITION, c.rows);
+        else
+            MoveItems(trigger, ITEM_CONDITION, c.rows, c.nTarget);
+        EXPECT_EQ(GetConditions(trigger), c.after) << c.before << ", row " << c.rows[0] << " to " << c.nTarget;
+    }
+}
+
 TEST_F(TriggerEditor, NamesMayHoldBrackets)
 {
     GuiProgram& program = *m_pProgram;
@@ -464,9 +519,7 @@ TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsReported)
 
 TEST_F(TriggerEditor, EffectsThatWereMadeMeanwhileAreOffered)
 {
-    const auto countEffects = [this] {
-        return m_pProgram->Run([] { return TWTriggerComboData::GetInstance()->GetComboCount("FXID"); });
-    };
+    const auto countEffects = [this] { return m_pProgram->Run([] { return TWTriggerComboData::GetInstance()->GetComboCount("FXID"); }); };
     const int nBefore = countEffects();
     m_pProgram->Run([] {
         const std::filesystem::path list = std::filesystem::current_path() / "data/FxList.txt";
