@@ -1,6 +1,9 @@
 #include "QMFXToolDoc.h"
 #include "FXToolManager.h"
 #include "FXToolScene.h"
+#include "FrameGridView.h"
+#include "KeyControlView.h"
+#include "MainPaneView.h"
 #include "PaneLink.h"
 #include "messages.h"
 #include "resource.h"
@@ -56,7 +59,7 @@ const MsgMap& CQMFXToolDoc::Map()
             Command<&Doc::OnMaximize>(ID_VIEW_MAXIMIZE),
             Command<&Doc::OnShowGrid>(ID_SHOW_GRID),
             Update<&Doc::OnUpdateShowGrid>(ID_SHOW_GRID),
-            Command<&Doc::OnDeleteKeys>(ID_DELETE_KEYS),
+            Command<&Doc::OnDelete>(ID_DELETE),
             CommandRange<&Doc::OnPlay>(ID_PLAY_PREV, ID_PLAY_FORWARD),
             Command<&Doc::OnPlay>(ID_PLAY_REWIND),
             Update<&Doc::OnUpdatePlay>(ID_PLAY_STOP),
@@ -214,7 +217,18 @@ void CQMFXToolDoc::OnShowGrid()
 }
 
 void CQMFXToolDoc::OnUpdateShowGrid(CCmdUI* pUI) { pUI->SetCheck(Manager().GetShowGrid()); }
-void CQMFXToolDoc::OnDeleteKeys() { Manager().DeleteSelectedKeys(); }
+
+/// What is selected where the focus is.
+void CQMFXToolDoc::OnDelete()
+{
+    CWnd* pFocus = CWnd::GetFocus();
+    if (dynamic_cast<CMainPaneView*>(pFocus) || dynamic_cast<CKeyControlView*>(pFocus))
+        Manager().DeleteSelectedKeys();
+    else if (dynamic_cast<CFrameGridView*>(pFocus))
+        pFocus->SendMessage(WM_COMMAND, ID_REMOVE);
+    else if (dynamic_cast<CXTTreeCtrl*>(pFocus))
+        pFocus->GetParent()->SendMessage(WM_COMMAND, ID_REMOVE);
+}
 
 // Playing
 

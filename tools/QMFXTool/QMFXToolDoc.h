@@ -25,7 +25,7 @@ private:
     void OnMaximize();
     void OnShowGrid();
     void OnUpdateShowGrid(CCmdUI* pUI);
-    void OnDeleteKeys();
+    void OnDelete();
     void OnPlay(UINT nCommand);
     void OnUpdatePlay(CCmdUI* pUI);
     void OnLoop();

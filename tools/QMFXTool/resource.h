@@ -77,7 +77,7 @@ enum : unsigned
     ID_VIEW_LEFT = 32823,
     ID_VIEW_RIGHT = 32824,
     ID_SHOW_GRID = 32867,
-    ID_DELETE_KEYS = 32887,
+    ID_DELETE = 32887,
 
     // Play control
     ID_PLAY_PREV = 32826,

@@ -168,6 +168,46 @@ TEST_F(EffectTool, KeysReachTheCommandsWhereverTheFocusWas)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(EffectTool, DeleteRemovesWhatIsSelectedWhereTheFocusIs)
+{
+    Start("data\\FX\\fire.fxw");
+    GuiProgram& program = *m_pProgram;
+    program.Run([] { Table(0, FX_TABLE_POSITION).AddKey(std::make_unique<CTwFXTableValue>(FX_VALUE_POSITION, 5.0f, 0.0f)); });
+    const auto countKeys = [&] { return program.Run([] { return Table(0, FX_TABLE_POSITION).GetKeyCount(); }); };
+    const auto countElements = [&] { return program.Run([] { return Manager().GetFirstEffectObject()->GetElementCount(); }); };
+    const auto clickItem = [&](UINT nPane, int nItem) {
+        const HWND hGrid = GetControl(nPane, IDC_GRID);
+        const auto* pGrid = GetView<CGridScrollView>(hGrid);
+        const RECT item = program.Run([=] { return pGrid->GetItemRect(nItem); });
+        program.Click(hGrid, item.left + 6, Middle(item).y);   // its end may lie outside
+    };
+    const auto selectKey = [&] {   // which any other list could take away
+        ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), "fire/blaze.tpf 0/Position");
+        clickItem(ID_PANE_KEY_CONTROL, 1);
+    };
+    const int nElements = countElements();
+
+    selectKey();
+    program.Answer(IDNO);
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Boxes().size(), 1u) << "asks about the entry";
+    program.Command(ID_WINDOW_GENERATOR);
+    const HWND hEmitters = program.Child(program.Child(program.Main(), IDC_GENERATOR_PANE), IDC_TREE);
+    ClickRow(hEmitters, "blaze.tpf/Object 00/Speed");
+    program.Key(VK_DELETE);   // no object of its own
+    program.Command(ID_WINDOW_GENERATOR);
+    EXPECT_EQ(countKeys(), 2);
+    clickItem(ID_PANE_KEY_CONTROL, 1);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(countKeys(), 1);
+    program.Key('2', MK_CONTROL);   // the timeline comes to the front
+    clickItem(ID_PANE_FRAME_CONTROL, 1);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(countElements(), nElements - 1);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
 TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
 {
     enum : UINT
