@@ -3,14 +3,16 @@
 
 constexpr SIZE MINIMAP_SIZES[] = {{256, 256}, {512, 512}, {1024, 1024}, {1024, 768}};
 
-static CString GetUserLines(const std::vector<std::string>& users)
+CString GetReportLines(const char* szTitle, const std::vector<std::string>& lines)
 {
     constexpr size_t nMost = 10;
-    CString strLines = users.empty() ? "" : "\nThese triggers use it:";
-    for (size_t i = 0; i < users.size() && i < nMost; ++i)
-        strLines += "\n" + users[i];
-    return users.size() > nMost ? strLines + "\nand " + std::to_string(users.size() - nMost) + " more" : strLines;
+    CString strLines = lines.empty() ? "" : szTitle;
+    for (size_t i = 0; i < lines.size() && i < nMost; ++i)
+        strLines += "\n" + lines[i];
+    return lines.size() > nMost ? strLines + "\nand " + std::to_string(lines.size() - nMost) + " more" : strLines;
 }
+
+static CString GetUserLines(const std::vector<std::string>& users) { return GetReportLines("\nThese triggers use it:", users); }
 
 static bool Confirm(const CString& strQuestion) { return AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES; }
 

@@ -1,10 +1,14 @@
 #include "TWFrameDummyView.h"
 #include "DlgChangeTrg.h"
+#include "MapDialogs.h"
 #include "TWMapToolDoc.h"
+#include "TWTriggerTextSelDlg.h"
 #include "TWTriggerTreeView.h"
 #include "TWTriggerTypes.h"
 #include "TriggerContentView.h"
 #include "resource.h"
+#include <optional>
+#include <set>
 
 const MsgMap& CTWFrameDummyView::Map()
 {
@@ -73,34 +77,93 @@ static bool ClearLostNames(CTWMapToolDoc& doc, CTwTriggerItem& item)
     return true;
 }
 
-/// "CON_FORCE_ELIMINATED" for a condition or action that battles don't know; "" for the others.
-static CString GetUnknownName(const CTwTriggerItem& item, TRIGGER_ITEM kind)
+/// "CON_FORCE_ELIMINATED"
+static std::string GetKindName(const CTwTriggerItem& item, TRIGGER_ITEM kind)
 {
-    const bool bCondition = kind == ITEM_CONDITION;
-    if (!item.IsEnabled() || item.m_nType < 0 ||
-        (bCondition ? IsKnownInBattle(TRIGGER_CONDITION(item.m_nType)) : IsKnownInBattle(TRIGGER_ACTION(item.m_nType))))
-        return "";
     char szName[64];
-    (bCondition ? TWTriggerManager::GetConditionName : TWTriggerManager::GetActionName)(item.m_nType, szName);
+    (kind == ITEM_CONDITION ? TWTriggerManager::GetConditionName : TWTriggerManager::GetActionName)(item.m_nType, szName);
     return szName;
 }
+
+static bool IsKnown(const CTwTriggerItem& item, TRIGGER_ITEM kind)
+{
+    return !item.IsEnabled() || item.m_nType < 0 ||
+           (kind == ITEM_CONDITION ? IsKnownInBattle(TRIGGER_CONDITION(item.m_nType)) : IsKnownInBattle(TRIGGER_ACTION(item.m_nType)));
+}
+
+/// Finds the parameters that hold nothing, or the number of something that isn't there.
+class CMissingValues
+{
+public:
+    explicit CMissingValues(CTWMapToolDoc& doc) : m_Doc(doc) {}
+
+    /// "Effect, Area"; "": all is there.
+    std::string Find(const CTwTriggerItem& item)
+    {
+        std::string names;
+        for (const TWTriggerDefaultData& param : item.m_Params)
+            if (IsMissing(param))
+                names += (names.empty() ? "" : ", ") + std::string(m_Doc.m_Triggers.GetParamCaption(param.m_nDefIndex));
+        return names;
+    }
+
+private:
+    bool IsMissing(const TWTriggerDefaultData& param)
+    {
+        if (param.IsString())
+            return !param.GetString() || !*param.GetString();
+        if (!param.IsInteger())
+            return param.GetFloat() == -1;
+        const CString strKey = m_Doc.m_Triggers.GetParamName(param.m_nDefIndex);
+        const int n = param.GetInt();
+        if (n == -1)
+            return true;
+        if (strKey == "TextID")
+            return !HasText(n);
+        if (strKey == "TriggerID")
+            return n < 0 || n >= int(m_Doc.m_Triggers.m_Triggers.size());
+        return param.GetCtrlType() == TWTriggerDefaultData::TW_TG_CTRL_COMBOBOX &&
+               !m_Doc.m_TriggerLists.GetComboItemEx(strKey.c_str(), n, nullptr);
+    }
+    bool HasText(int nID)
+    {
+        if (!m_Texts) {
+            TWTriggerTextSelDlg tables;
+            tables.Prepare(m_Doc.m_Map.GetTextTableName());
+            m_Texts = tables.ReadNumbers();
+        }
+        return m_Texts->contains(nID);
+    }
+
+    CTWMapToolDoc& m_Doc;
+    std::optional<std::set<int>> m_Texts;   // read when the first one is asked for
+};
 
 void CTWFrameDummyView::OnTestTrigger()
 {
     CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+    doc.m_TriggerLists.LoadFXList();   // the effect tool may have made one meanwhile
+    CMissingValues missing(doc);
+    std::vector<std::string> incomplete, unknown;
     bool bChanged = false;
-    CString strUnknown;
-    for (const auto& pTrigger : doc.m_Triggers.m_Triggers)
+    for (int nTrigger = 0; nTrigger < int(doc.m_Triggers.m_Triggers.size()); ++nTrigger) {
+        const CTwTrigger& trigger = *doc.m_Triggers.m_Triggers[size_t(nTrigger)];
         for (const TRIGGER_ITEM kind : {ITEM_CONDITION, ITEM_ACTION})
-            for (int i = 0; i < CountItems(*pTrigger, kind); ++i) {
-                CTwTriggerItem& item = GetItem(*pTrigger, kind, i);
+            for (int i = 0; i < CountItems(trigger, kind); ++i) {
+                CTwTriggerItem& item = GetItem(trigger, kind, i);
                 bChanged |= ClearLostNames(doc, item);
-                if (const CString strName = GetUnknownName(item, kind); !strName.empty())
-                    strUnknown += CString("\n") + pTrigger->m_szName + ": " + strName;
+                const std::string place = std::to_string(nTrigger) + " - " + trigger.m_szName + ": " + GetKindName(item, kind);
+                if (const std::string names = missing.Find(item); !names.empty())
+                    incomplete.push_back(place + ": " + names);
+                if (!IsKnown(item, kind))
+                    unknown.push_back(place);
             }
-    if (!strUnknown.empty())
-        AfxMessageBox(("These do nothing in a battle:" + strUnknown).c_str());
-    else if (!bChanged)
+    }
+    const CString strIncomplete = GetReportLines("Here a name is empty, or a number is -1 or stands for nothing:", incomplete);
+    const CString strUnknown = GetReportLines("These do nothing in a battle:", unknown);
+    if (!strIncomplete.empty() || !strUnknown.empty())
+        AfxMessageBox((strIncomplete + (strIncomplete.empty() || strUnknown.empty() ? "" : "\n\n") + strUnknown).c_str());
+    else
         AfxMessageBox("All triggers find their names, and battles know what they ask and do.", MB_OK | MB_ICONINFORMATION);
     if (bChanged)
         doc.SetModifiedFlag();

@@ -63,6 +63,16 @@ bool TWTriggerTextSelDlg::Prepare(const char* szMapTable)
     return true;
 }
 
+std::set<int> TWTriggerTextSelDlg::ReadNumbers()
+{
+    std::set<int> numbers;
+    for (const auto& [name, path] : m_Tables)
+        if (LoadTable(path))
+            for (const Entry& entry : m_Entries)
+                numbers.insert(entry.nID);
+    return numbers;
+}
+
 bool TWTriggerTextSelDlg::OnInitDialog()
 {
     m_TableList.SubclassDlgItem(IDC_TEXT_TABLES, this);

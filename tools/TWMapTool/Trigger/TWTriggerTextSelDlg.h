@@ -1,5 +1,6 @@
 #pragma once
 #include "toolkit.h"
+#include <set>
 
 /// Chooses a text of the game by what it says.
 class TWTriggerTextSelDlg : public CDialog
@@ -9,6 +10,7 @@ public:
     explicit TWTriggerTextSelDlg(CWnd* pParent = nullptr);
     /// Finds the language's tables and the map's own. false: there are none, or the map names none.
     bool Prepare(const char* szMapTable);
+    std::set<int> ReadNumbers();   // of all texts in them
     void SetChosenId(int nID) { m_nChosen = nID; }
     int GetChosenId() const { return m_nChosen; }   // -1: none
 

@@ -17,6 +17,7 @@ protected:
             for (const char* szName : {"Vanguard", "Riders", "Hillmen"})
                 AddTroop(szName);
             Doc().m_Map.SetTextTableName("UserTextTable0000_KOR.txt");
+            Doc().m_Map.SetTroopAIScript("Greyford.vxs");
 
             Manager().AddVariableDefault();
             Manager().m_Variables[0]->m_Values[CTwTriggerVariable::NAME].SetString("stage");
@@ -497,8 +498,26 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
     const std::vector<CString> boxes = program.Boxes();
     ASSERT_FALSE(boxes.empty());
     EXPECT_EQ(boxes[0].find("\nTroopName:Vanguard\n"), 0u) << boxes[0];
+
+    // Its name is empty now. Nothing was chosen for the new ones, or what has gone since.
+    program.Run([] {
+        AddAction(ACT_EFFECTFX_SET, {-1, "", 0});
+        AddAction(ACT_MESSAGE_SHOW, {-1});
+        AddAction(ACT_MESSAGE_SHOW, {29999});
+        AddAction(ACT_TRIGGER_ACTIVATE, {4});
+        AddAction(ACT_TRIGGER_ACTIVATE, {3});
+        AddAction(ACT_VAR_SET, {1, 0});
+        AddAction(ACT_AISET, {"Hillmen", 99});
+    });
     program.Command(ID_TEST_TRIGGER);
-    EXPECT_EQ(program.Boxes(), allIsWell);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Here a name is empty, or a number is -1 or stands for nothing:\n"
+                                                    "1 - Contact: CON_TROOP_ATTACKED: Troop\n"
+                                                    "3 - Victory: ACT_EFFECTFX_SET: Effect, Area\n"
+                                                    "3 - Victory: ACT_MESSAGE_SHOW: Text number\n"
+                                                    "3 - Victory: ACT_MESSAGE_SHOW: Text number\n"
+                                                    "3 - Victory: ACT_TRIGGER_ACTIVATE: Trigger\n"
+                                                    "3 - Victory: ACT_VAR_SET: Variable\n"
+                                                    "3 - Victory: ACT_AISET: AI"});
 }
 
 TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsReported)
@@ -508,13 +527,12 @@ TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsReported)
         AddCondition(CON_FORCE_ELIMINATED, {});
         AddAction(ACT_ADD_OBJECTIVE, {});
         AddAction(ACT_BGM_PLAY, {});
-        AddAction(ACT_TROOP_INVULNERABLE, {""});
+        AddAction(ACT_TROOP_INVULNERABLE, {"Riders"});
     });
     program.Command(ID_TEST_TRIGGER);
-    const std::string strTrigger = program.Run([] { return std::string(Manager().m_Triggers.back()->m_szName); });
-    EXPECT_EQ(program.Boxes(),
-              std::vector<CString>{"These do nothing in a battle:\n" + strTrigger + ": CON_FORCE_ELIMINATED\n" + strTrigger +
-                                   ": ACT_ADD_OBJECTIVE\n" + strTrigger + ": ACT_BGM_PLAY\n" + strTrigger + ": ACT_TROOP_INVULNERABLE"});
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"These do nothing in a battle:\n3 - Victory: CON_FORCE_ELIMINATED\n"
+                                                    "3 - Victory: ACT_ADD_OBJECTIVE\n3 - Victory: ACT_BGM_PLAY\n"
+                                                    "3 - Victory: ACT_TROOP_INVULNERABLE"});
 }
 
 TEST_F(TriggerEditor, EffectsThatWereMadeMeanwhileAreOffered)
