@@ -305,7 +305,11 @@ int CTwMeshInfoMgr::PickFx(int nSubMesh, const char* szPath)
 {
     if (CTwMaterial().Load(szPath, false) != 0)
         return Fail(MT_ERROR_FX, szPath);
-    ReloadFx(GetFileNameFromPath(szPath));
+    const char* szFx = GetFileNameFromPath(szPath);
+    ReloadFx(szFx);
+    if (_stricmp(szFx, m_SubMeshes[nSubMesh].strFx.c_str()) == 0)
+        return 0;
+    m_bModified = true;
     return SetFx(nSubMesh, szPath);
 }
 

@@ -75,7 +75,7 @@ public:
 
     /// An effect that does not load leaves the old one. The new one starts without textures.
     int SetFx(int nSubMesh, const char* szPath);
-    /// The same for an effect that the user picks: its file is read again for all sub-meshes that have it.
+    /// The same for an effect that the user picks: its file is read again for all sub-meshes that have it, which keep what they wear.
     int PickFx(int nSubMesh, const char* szPath);
     /// Reads the file again even when it is loaded; null or empty: none. A file that does not load changes nothing.
     int SetTexture(int nSubMesh, int nSampler, const char* szFile);

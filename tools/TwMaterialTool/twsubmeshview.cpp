@@ -234,6 +234,5 @@ void CTwSubMeshView::OnPickFx(UINT nID)
         AfxMessageBox(("(" + pEntry->strPath + ") fx 파일 로딩 실패").c_str(), MB_ICONERROR);
         return;
     }
-    MeshInfo().SetModified();
     RebuildTree();
 }

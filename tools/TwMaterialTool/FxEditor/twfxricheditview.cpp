@@ -67,10 +67,15 @@ bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
     }
     NoteFile(strPath.c_str(), !bEmpty);
     m_bLoading = true;
-    SetWindowText(strText);
     GetRichEditCtrl().SetReadOnly(false);
+    if (nIndex != Bridge().GetCurrentFx()) {
+        SetWindowText(strText);
+        GetRichEditCtrl().EmptyUndoBuffer();
+    } else if (GetWindowText() != strText) {   // read again, which can be undone
+        GetRichEditCtrl().SetSel(0, -1);
+        GetRichEditCtrl().ReplaceSel(strText.c_str());
+    }
     GetRichEditCtrl().SetSel(0, 0);
-    GetRichEditCtrl().EmptyUndoBuffer();
     m_bLoading = false;
     Bridge().SelectFx(nIndex);
     if (bEmpty)

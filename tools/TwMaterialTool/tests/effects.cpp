@@ -83,6 +83,34 @@ TEST_F(MaterialTool, NewEffectsMayStayEmptyForAWhile)
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
 
+TEST_F(MaterialTool, WhatIsTypedCanBeUndoneAfterItWasSavedAndRead)
+{
+    Start();
+    m_pProgram->Run([] {
+        auto& editor = *CTwFxRichEditView::GetInstance();
+        CRichEditCtrl& text = editor.GetRichEditCtrl();
+        ASSERT_TRUE(editor.LoadFx(0, false));
+        EXPECT_FALSE(text.CanUndo());
+        const CString strFile = editor.GetWindowText();
+        text.ReplaceSel("// saved\n");
+        const CString strSaved = editor.GetWindowText();
+        EXPECT_TRUE(editor.SaveFx());
+        text.ReplaceSel("// given up\n");
+        const CString strLast = editor.GetWindowText();
+        editor.SendMessage(WM_COMMAND, ID_DISCARD_RELOAD);
+        EXPECT_EQ(editor.GetWindowText(), strSaved);
+        EXPECT_FALSE(Bridge().GetFxEntry(0)->bModified);
+        for (const CString& strBefore : {strLast, strSaved, strFile}) {
+            text.Undo();
+            EXPECT_EQ(editor.GetWindowText(), strBefore);
+            EXPECT_TRUE(Bridge().GetFxEntry(0)->bModified);
+        }
+        EXPECT_TRUE(editor.SaveFx());
+        ASSERT_TRUE(editor.LoadFx(1, false));
+        EXPECT_FALSE(text.CanUndo()) << "another file";
+    });
+}
+
 TEST_F(MaterialTool, NewEffectsReplaceNoFileThatCameMeanwhile)
 {
     Start();

@@ -228,6 +228,10 @@ TEST_F(Models, KeepWhatWasChosenWhileTheirEffectIsWorkedOn)
         });
     }
     EXPECT_FLOAT_EQ(GetParameter("MaterialDiffuse").fValue[0], 0.5f);
+    m_pProgram->Run([&] { EXPECT_EQ(Info().PickFx(0, strFx.c_str()), 0); });   // which it has
+    EXPECT_FLOAT_EQ(GetParameter("MaterialDiffuse").fValue[0], 0.5f);
+    EXPECT_EQ(m_pProgram->Run([] { return Info().GetSubMesh(0).Samplers.at(0).strFile; }), "Spearman.dds");
+    EXPECT_FALSE(m_pProgram->Run([] { return Info().IsModified(); }));
 }
 
 TEST_F(Models, TellWhichFilesTheirSkinWillNotFind)
