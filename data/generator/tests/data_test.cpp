@@ -140,6 +140,21 @@ TEST(StarterData, UnitsHaveTheirFilesAndAnimations)
     }
 }
 
+TEST(StarterData, HeroesStayInTheSaddle)
+{
+    constexpr int nRiding = 1024;
+    const struct { int nType, nIndex; } motions[] = {{1, 0}, {2, 0}, {3, 0}, {4, 0}, {12, 0}, {15, 0}, {15, 1}, {15, 2}};
+    for (const std::string unit : {"WARDEN", "DUELIST"}) {
+        ASData info;
+        ASSERT_TRUE(info.Load(GetPath("as/" + unit + ".info").c_str()));
+        for (const auto& motion : motions) {
+            const int nAni = info.FindAni(motion.nType, motion.nIndex, nRiding);   // another one, if this is missing
+            ASSERT_NE(nAni, -1);
+            EXPECT_EQ(info.GetAniAttr(nAni), nRiding) << unit << " " << motion.nType << " " << motion.nIndex;
+        }
+    }
+}
+
 /// The place of a node of a weapon, as its blows move it.
 D3DXVECTOR3 GetNode(const TwMeshFile& mesh, const char* szName)
 {
