@@ -293,6 +293,16 @@ void CTWMapEditView::ToggleMode(EDIT_MODE mode)
     EnterMode(GetMode());
 }
 
+bool CTWMapEditView::TakeModeKey(const MSG& msg)
+{
+    if (msg.message != WM_KEYDOWN || ::GetKeyState(VK_CONTROL) < 0 || !IsWindowVisible())
+        return false;
+    const EDIT_MODE mode = FindMode(&ModeRow::nKey, UINT(msg.wParam));
+    if (mode != MODE_NONE)
+        ToggleMode(mode);
+    return mode != MODE_NONE;
+}
+
 void CTWMapEditView::PlaceProps(int nKind)
 {
     TWMapProp prop;

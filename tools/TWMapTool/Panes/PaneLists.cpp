@@ -25,6 +25,15 @@ bool CTWRecordListCtrl::Create(CWnd* pParent, UINT nID)
     return true;
 }
 
+/// The letters of the modes are for the map, also after a click in a list, which doesn't search for them.
+static bool TakeModeKey(const MSG& msg)
+{
+    auto* pView = Doc().FindView<CTWMapEditView>();
+    return pView && pView->TakeModeKey(msg);
+}
+
+bool CTWRecordListCtrl::PreTranslateMessage(MSG* pMsg) { return TakeModeKey(*pMsg) || CListCtrl::PreTranslateMessage(pMsg); }
+
 void CTWRecordListCtrl::OnSize(UINT nType, int cx, int cy)
 {
     CListCtrl::OnSize(nType, cx, cy);
@@ -129,6 +138,8 @@ bool CTWPropManTreeCtrl::Create(CWnd* pParent, UINT nID)
     Refresh();
     return true;
 }
+
+bool CTWPropManTreeCtrl::PreTranslateMessage(MSG* pMsg) { return TakeModeKey(*pMsg) || CTreeCtrl::PreTranslateMessage(pMsg); }
 
 void CTWPropManTreeCtrl::Refresh()
 {

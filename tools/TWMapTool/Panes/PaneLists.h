@@ -8,6 +8,7 @@ class CTWRecordListCtrl : public CListCtrl
 public:
     MESSAGE_MAP;
     bool Create(CWnd* pParent, UINT nID);
+    bool PreTranslateMessage(MSG* pMsg) override;
     virtual void Refresh() = 0;   // from the document
 
 protected:
@@ -59,6 +60,7 @@ class CTWPropManTreeCtrl : public CTreeCtrl
 public:
     MESSAGE_MAP;
     bool Create(CWnd* pParent, UINT nID);
+    bool PreTranslateMessage(MSG* pMsg) override;
     void Refresh();   // when the list of kinds has changed
     void ExpandFirstRoot() { Expand(GetRootItem(), TVE_EXPAND); }
     void ClearSelection() { SelectItemSilent(nullptr); }

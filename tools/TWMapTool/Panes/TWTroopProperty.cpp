@@ -16,6 +16,7 @@ enum : UINT
     ITEM_COLUMNS = 2001,
     ITEM_ROWS = 2002,
     ITEM_SPACING = 2003,
+    ITEM_FACING = 3007,
     ITEM_PATH_ID = 10001,
     ITEM_PATH_NAME = 10002,
     ITEM_PATH_NUMBER = 10003,
@@ -66,7 +67,7 @@ constexpr TroopField FIELDS[] = {
     {3004, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpeed; }, INT_MIN, TWMapTroop::FASTEST},
     {3005, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nTroopAI; }},
     {3006, SWITCH, [](TWMapTroop& troop) -> int& { return troop.bEnable; }},
-    {3007, CHOICE, [](TWMapTroop& troop) -> int& { return troop.nDirection; }},
+    {ITEM_FACING, CHOICE, [](TWMapTroop& troop) -> int& { return troop.nDirection; }},
     {3008, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nLeaderPlace; }},
     {3009, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nFormation; }},
     {3010, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare26; }},
@@ -230,10 +231,10 @@ void CTWTroopProperty::ApplyTroopItem(UINT nID, const GRID_ITEM_VALUE& value)
         return;
     }
     StoreTroopItem(troop, nID, value);
-    if (!pSelected || (nID != ITEM_COLUMNS && nID != ITEM_ROWS && nID != ITEM_SPACING))
+    if (!pSelected || (nID != ITEM_COLUMNS && nID != ITEM_ROWS && nID != ITEM_SPACING && nID != ITEM_FACING))
         return;
     pSelected->ResizeFormation(nID == ITEM_ROWS ? -1 : troop.nColumns, nID == ITEM_COLUMNS ? -1 : troop.nRows, doc.m_Map.m_Height);
-    doc.SelectTroop(pSelected);   // outlines its new size
+    doc.SelectTroop(pSelected);   // outlines its new place
 }
 
 void CTWTroopProperty::Apply(UINT nID, const GRID_ITEM_VALUE& value)

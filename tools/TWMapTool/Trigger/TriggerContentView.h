@@ -27,6 +27,7 @@ public:
     CTwTrigger* GetTrigger() const;   // null: none is chosen
     void OnTriggersEdited();          // marks the map as changed and shows the tree's signs again
     void RefreshPage() { m_pPage->Refresh(); }
+    void FocusPage() { m_pPage->SetFirstFocus(); }
     TriggerClipboard& GetClipboard() { return m_Clipboard; }
 
     void OnInitialUpdate() override;

@@ -168,6 +168,7 @@ private:
     TRIGGER_ITEM m_nKind;
     int m_nItem;
     bool m_bNew;
+    bool m_bChanged = false;
     CTWTriggerSeachEdit m_Kinds;
     CStatic m_Name, m_SentenceLabel;
     CEdit m_Sentence;

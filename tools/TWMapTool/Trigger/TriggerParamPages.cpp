@@ -237,6 +237,7 @@ void CTriggerItemPage::Refresh()
 void CTriggerItemPage::OnParamChanged(int)
 {
     ShowSentence();
+    m_bChanged = true;
     Doc().SetModifiedFlag();
 }
 
@@ -250,6 +251,7 @@ LRESULT CTriggerItemPage::OnSearch(WPARAM, LPARAM)
     else
         Manager().CopyActionTemplate(m_View.GetTrigger(), nTemplate, m_nItem);
     Fill();
+    m_bChanged = true;
     Doc().SetModifiedFlag();
     return 0;
 }
@@ -294,7 +296,6 @@ void CTriggerItemPage::PickParam(int nRow)
 
 void CTriggerItemPage::Leave()
 {
-    m_View.OnTriggersEdited();
     const TRIGGER_ITEM kind = m_nKind;
     const int nItem = m_nItem;
     m_View.ShowTrigger().SelectRow(kind, nItem);
@@ -309,6 +310,8 @@ void CTriggerItemPage::Cancel()
         Manager().ApplyEditCondition(&trigger, m_nItem);
     else
         Manager().ApplyEditAction(&trigger, m_nItem);
+    if (m_bNew || m_bChanged)   // the map may have been saved since
+        m_View.OnTriggersEdited();
     Leave();
 }
 
@@ -353,6 +356,6 @@ void CTriggerVariablePage::OnParamChanged(int nRow)
 
 void CTriggerVariablePage::Leave()
 {
-    m_View.OnTriggersEdited();
     m_View.ShowPage(TRIGGER_PAGE_VARIABLE_LIST, m_nVariable);
+    m_View.FocusPage();
 }

@@ -532,8 +532,9 @@ TEST_F(MapTool, DrawsAreasAndTroops)
     program.Run([] { Doc().m_TroopDefaults.nTeam = 7; });
     program.Command(ID_MODE_TROOP);
     DragOver({{15000, 15000}, {16000, 17000}});
-    const POINT beside = At(20000, 10000);
-    ClickAt(15500, 16000);
+    const POINT beside = At(20000, 10000), inside = At(15500, 16000);
+    program.Click(View(), inside.x, inside.y);
+    EXPECT_GT(GetRValue(program.Pixel(View(), inside.x, inside.y)), GetRValue(program.Pixel(View(), beside.x, beside.y)) + 60);
     program.Move(View(), beside.x, beside.y);
     program.Command(ID_EDIT_COPY);
     program.Command(ID_EDIT_PASTE);

@@ -1,4 +1,5 @@
 #include "PropertyPane.h"
+#include "TWMapToolView.h"
 #include "TWMapTypes.h"
 #include "fixture.h"
 
@@ -79,9 +80,11 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
         UNIT_1 = 1001,
         AI_1 = 1011,
         COLUMNS = 2001,
+        ROWS = 2002,
         SPACING = 2003,
         TEAM = 3001,
-        SPEED = 3004
+        SPEED = 3004,
+        FACING = 3007
     };
     GuiProgram& program = *m_pProgram;
     program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
@@ -101,6 +104,22 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
     EXPECT_EQ(troop.nTeam, 1);
     EXPECT_EQ(troop.x1 - troop.x0, 10 * 100 * (troop.nSpacing == -1 ? 5 : troop.nSpacing));
     EXPECT_EQ((troop.x0 + troop.x1) / 2, fMiddle);
+    Type(ID_PANE_EXTENDED, ROWS, "4");
+    const float fSpacing = (troop.x1 - troop.x0) / 10;
+    const struct
+    {
+        const char* szFacing;
+        float fColumnsX, fColumnsZ;   // how many columns wide and deep the rectangle is
+    } ways[] = {{"East", 4, 10}, {"North", 10, 4}, {"South-west", 14 * 0.7071f, 14 * 0.7071f}, {"West", 4, 10}};
+    for (const auto& way : ways) {
+        program.Run([&, pGrid = Grid(ID_PANE_EXTENDED)] { pGrid->FindItem(FACING)->OnValueChanged(way.szFacing); });
+        const TWMapTroop turned = program.Run(getTroop);
+        EXPECT_NEAR(turned.x1 - turned.x0, way.fColumnsX * fSpacing, 1) << way.szFacing;
+        EXPECT_NEAR(turned.z1 - turned.z0, way.fColumnsZ * fSpacing, 1) << way.szFacing;
+    }
+    Type(ID_PANE_EXTENDED, COLUMNS, "6");
+    EXPECT_NEAR(program.Run(getTroop).z1 - program.Run(getTroop).z0, 6 * fSpacing, 1);
+    EXPECT_NEAR(program.Run(getTroop).x1 - program.Run(getTroop).x0, 4 * fSpacing, 1);
     for (const UINT nID : {COLUMNS, SPEED}) {
         Type(ID_PANE_EXTENDED, nID, "2000000000");   // no more than the game takes
         EXPECT_EQ(Shown(ID_PANE_EXTENDED, nID), "100");
@@ -125,6 +144,29 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
     Type(ID_PANE_EXTENDED, NAME, "Riders");
     EXPECT_EQ(program.Boxes(), std::vector<CString>{"There is a Troop using same name.\r\n Recover to the last saved setting."});
     EXPECT_EQ(Shown(ID_PANE_EXTENDED, NAME), "Archers");
+}
+
+TEST_F(MapToolPanes, ModesHaveTheirLettersAlsoInTheLists)
+{
+    GuiProgram& program = *m_pProgram;
+    const auto getMode = [] { return Doc().FindView<CTWMapEditView>()->GetMode(); };
+    program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
+    ClickRow(ID_PANE_TROOPS, "Troop[Bowmen]");
+    program.Key('A');
+    EXPECT_EQ(program.Run(getMode), MODE_AREA);
+    program.Key('T');
+    const HWND hTree = program.Pane(ID_PANE_PROPS);
+    program.Click(hTree, 60, 8);   // a group
+    ASSERT_EQ(program.Run([] { return GetFocus(); }), hTree);
+    program.Key('G');
+    EXPECT_EQ(program.Run(getMode), MODE_PATH);
+    EXPECT_FALSE(program.Run([] { return Doc().m_Props.HasPreview(); }));
+
+    program.Run([] { CMainFrame::Get()->ActivatePage(CTWMapToolView::PAGE_TRIGGER); });
+    program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
+    ClickRow(ID_PANE_TROOPS, "Troop[Riders]");
+    program.Key('A');
+    EXPECT_EQ(program.Run(getMode), MODE_PATH);
 }
 
 TEST_F(MapToolPanes, NumbersAndNamesStayTheirOwn)

@@ -120,6 +120,18 @@ TEST_F(TriggerEditor, ConditionsAreMadeFromTemplates)
     EXPECT_EQ(Rows(ID_CONDITIONS), before);
 
     program.Run([] { Doc().SetModifiedFlag(false); });
+    for (const UINT nKey : {VK_ESCAPE, VK_RETURN}) {
+        OpenRow(Control(ID_CONDITIONS), 0);
+        program.Key(nKey);
+        EXPECT_FALSE(program.Run([] { return Doc().IsModified(); }));   // it was only looked at
+    }
+    OpenRow(Control(ID_CONDITIONS), 0);
+    program.Click(Control(ID_CONDITION_SEARCH), 5, 5);
+    program.Type("12");
+    program.Run([] { Doc().SetModifiedFlag(false); });   // saved meanwhile
+    program.Key(VK_ESCAPE);
+    EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));
+    program.Run([] { Doc().SetModifiedFlag(false); });
     OpenRow(Control(ID_CONDITIONS), 1);
     EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));   // it stays, also when the user goes on elsewhere
     program.Click(Control(ID_CONDITION_SEARCH), 5, 5);
@@ -364,6 +376,10 @@ TEST_F(TriggerEditor, VariablesKeepTheirReferences)
     program.Type("kills");
     program.Key(VK_RETURN);
     EXPECT_EQ(Rows(ID_VARIABLES), (std::vector<CString>{"stage", "kills", "Add new condition"}));
+    program.Key(VK_UP);
+    program.Key(VK_RETURN);   // opens the one above
+    EXPECT_EQ(program.Text(Control(ID_VARIABLE_PARAM)), "stage");
+    program.Key(VK_ESCAPE);
     const HWND hList = Control(ID_VARIABLES);
     program.Drag(hList, {RowPoint(hList, 1), RowPoint(hList, 1), RowPoint(hList, 0)});
     EXPECT_EQ(Rows(ID_VARIABLES), (std::vector<CString>{"kills", "stage", "Add new condition"}));
