@@ -176,7 +176,7 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
     if (nID == PROPERTY_KEY_DURATION && atoi(strValue.c_str()) < 0)
         return false;
     if (CRMObject* pObject = entity.nKind == ENTITY_OBJECT ? m_Bridge.GetMovie()->FindObject(entity.strName.c_str()) : nullptr) {
-        if (nID == PROPERTY_OBJECT_TYPE || nID >= PROPERTY_PART)
+        if (nID == PROPERTY_OBJECT_TYPE || (nID >= PROPERTY_PART && nID < PROPERTY_PART_USE + CRMObject::PART_COUNT))
             return ApplyObjectPart(*pObject, nID, strValue, strPath);
         const CRMObject* pLinked =
             nID >= PROPERTY_LINKED_OBJECT && nID < PROPERTY_LINK_BONE ? m_Bridge.GetMovie()->FindObject(strValue.c_str()) : nullptr;
