@@ -182,7 +182,7 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
     AddTube(rings, look);
     if (look.bOpen)
         return;
-    const D3DXVECTOR3 up = Normalize(rings.back().vCentre - rings.front().vCentre);
+    const D3DXVECTOR3 up = look.bLevel ? D3DXVECTOR3(0, 1, 0) : Normalize(rings.back().vCentre - rings.front().vCentre);
     if (rings.front().fWidth > 0)
         AddCap(rings.front(), up, true, look);
     if (rings.back().fWidth > 0)
@@ -203,7 +203,7 @@ void Mesh::AddTube(const std::vector<Ring>& rings, const Look& look)
 
     for (int i = 0; i < nCount; ++i) {
         const D3DXVECTOR3 way = rings[std::min(i + 1, nCount - 1)].vCentre - rings[std::max(i - 1, 0)].vCentre;
-        const D3DXVECTOR3 up = D3DXVec3LengthSq(&way) > 0 ? Normalize(way) : D3DXVECTOR3(0, 1, 0);
+        const D3DXVECTOR3 up = !look.bLevel && D3DXVec3LengthSq(&way) > 0 ? Normalize(way) : D3DXVECTOR3(0, 1, 0);
         for (int k = 0; k <= nSides; ++k) {   // the last lies on the first, with the texture's other edge
             const D3DXVECTOR3 place = GetRingPoint(rings[i], up, GetAngle(k % nSides, nSides), look.fRough);
             const float u = float(k) / float(nSides), v = fLength > 0 ? 1 - along[i] / fLength : 0;

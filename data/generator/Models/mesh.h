@@ -36,6 +36,7 @@ struct Look
     float UV[4] = {0, 0, 1, 1};   // left, top, right, bottom
     bool bFlat = false;           // edges show
     bool bOpen = false;           // no caps
+    bool bLevel = false;          // rings lie flat, however their middles wander
     float fRough = 0;             // bumps, in units
     float fSag = 0;               // of a sheet's middle, in units
 };

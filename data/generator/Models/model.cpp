@@ -167,6 +167,8 @@ void Model::ReadLook(Script& script, Shape& shape) const
             look.bFlat = true;
         else if (script.Accept("open"))
             look.bOpen = true;
+        else if (script.Accept("level"))
+            look.bLevel = true;
         else if (script.Accept("rough"))
             look.fRough = script.GetNumber();
         else if (script.Accept("sag"))

@@ -34,37 +34,69 @@ void Cloth(Paint& picture, const Area& area, DWORD nColor, int nSeed)
     picture.Grain(area, 0.06f, nSeed);
 }
 
+/// A height of the head between points that lie so far from the middle of the face, up to 0.5 at the nape.
+template <size_t COUNT>
+float GetEdge(const float (&points)[COUNT][2], float fAway)
+{
+    size_t i = 1;
+    while (i + 1 < COUNT && points[i][0] < fAway)
+        ++i;
+    const float* p = points[i - 1];
+    const float* q = points[i];
+    return p[1] + (q[1] - p[1]) * std::clamp((fAway - p[0]) / (q[0] - p[0]), 0.0f, 1.0f);
+}
+
+/// The face is in the middle of its piece, a third of the way round.
 void Face(Paint& picture, const Clothes& clothes)
 {
-    const Color skin = FromHex(clothes.nSkin), hair = FromHex(clothes.nHair), shade = skin * 0.72f;
+    const Color skin = FromHex(clothes.nSkin), hair = FromHex(clothes.nHair), blood = FromHex(0xA8523E);
+    const auto strands = [&](float u, float v) { return hair * (0.72f + 0.6f * TilingNoise(u * 90, v * 5, 90, clothes.nSeed)); };
     picture.Fill(HEAD, skin);
-    picture.Cloud(HEAD, 0.1f, 8, clothes.nSeed);
-    const float fMiddle = 0.25f;
-    // Hair above and behind; the face is a third of the way round.
-    picture.Each(HEAD, [&](Color& pixel, float u, float v) {
-        const float fAway = std::abs(u - 0.5f);
-        const float fEdge = 0.33f + (fAway > 0.13f ? (fAway - 0.13f) * 7 : 0);
-        if (v < fEdge || fAway > 0.22f)
-            pixel = hair * (0.8f + 0.4f * TilingNoise(u * 40, v * 6, 64, clothes.nSeed));
-    });
+    picture.Cloud(HEAD, 0.06f, 8, clothes.nSeed);
+
+    const auto ellipse = [&](float u, float v, float fWidth, float fHeight, const Color& color, float fSoftness) {
+        picture.Ellipse(u / 2, v / 4, fWidth / 2, fHeight / 4, color, fSoftness);
+    };
+    const auto line = [&](float u0, float v0, float u1, float v1, float fWidth, const Color& color) {
+        picture.Line(u0 / 2, v0 / 4, u1 / 2, v1 / 4, fWidth, color);
+    };
+    ellipse(0.5f, 0.67f, 0.035f, 0.03f, skin * 0.66f, 0.9f);   // below the nose
     for (const float fSide : {-1.0f, 1.0f}) {
-        const float x = fMiddle + fSide * 0.024f;
-        picture.Ellipse(x, 0.128f, 0.021f, 0.013f, shade, 0.8f);
-        picture.Ellipse(x, 0.1305f, 0.0125f, 0.0052f, {0.8f, 0.77f, 0.72f, 1}, 0.3f);
-        picture.Ellipse(x, 0.1295f, 0.0066f, 0.0052f, FromHex(0x4A5560), 0.3f);
-        picture.Ellipse(x, 0.1295f, 0.0032f, 0.0026f, FromHex(0x15120F), 0.3f);
-        picture.Line(x - 0.0135f, 0.1275f, x + 0.0135f, 0.1275f, 0.0048f, skin * 0.42f);
-        picture.Line(x - 0.015f, 0.1185f, x + 0.015f, 0.1185f, 0.006f, hair * 0.8f);
+        const float u = 0.5f + fSide * 0.054f;
+        ellipse(u + fSide * 0.012f, 0.64f, 0.045f, 0.09f, Mix(skin, blood, 0.22f), 1);   // cheek
+        ellipse(u, 0.515f, 0.042f, 0.075f, skin * 0.7f, 0.9f);                           // the eye in its socket
+        ellipse(u, 0.53f, 0.0275f, 0.036f, {0.86f, 0.83f, 0.78f, 1}, 0.25f);
+        ellipse(u, 0.527f, 0.0135f, 0.036f, FromHex(0x3E5262), 0.25f);
+        ellipse(u, 0.527f, 0.007f, 0.019f, FromHex(0x120F0D), 0.3f);
+        line(u - 0.029f, 0.516f, u + 0.029f, 0.516f, 0.0052f, skin * 0.3f);                                            // lid
+        line(u - fSide * 0.026f, 0.468f, u + fSide * 0.034f, 0.447f, 0.0068f, Mix(hair, skin, 0.12f) * 0.8f);         // brow
     }
-    picture.Line(fMiddle - 0.016f, 0.19f, fMiddle + 0.016f, 0.19f, 0.007f, FromHex(0x8A4B3C));
-    if (clothes.bBeard) {
-        picture.Each({0.14f, 0.168f, 0.36f, 0.25f}, [&](Color& pixel, float u, float v) {   // from ear to ear, with a moustache
-            const float fAside = std::abs(u - 0.5f);
-            const bool bMouth = fAside < 0.075f && v > 0.2f && v < 0.32f;
-            if (!bMouth && v > 0.15f + (1.2f - 3.1f * fAside) * fAside)
-                pixel = Mix(pixel, hair, 0.85f);
-        });
-    }
+    line(0.5f - 0.034f, 0.775f, 0.5f + 0.034f, 0.775f, 0.0046f, Mix(skin, blood, 0.6f) * 0.5f);
+    line(0.5f - 0.022f, 0.795f, 0.5f + 0.022f, 0.795f, 0.0054f, Mix(skin, blood, 0.5f));
+
+    static constexpr float HAIRLINE[][2] = {{0, 0.3f},     {0.1f, 0.31f},  {0.15f, 0.42f}, {0.185f, 0.44f}, {0.205f, 0.6f},
+                                            {0.235f, 0.6f}, {0.25f, 0.46f}, {0.3f, 0.5f},   {0.33f, 0.74f},  {0.5f, 0.79f}};
+    static constexpr float BEARD[][2] = {{0, 0.7f}, {0.05f, 0.71f}, {0.075f, 0.77f}, {0.12f, 0.76f}, {0.19f, 0.6f}, {0.235f, 0.55f}};
+    picture.Each(HEAD, [&](Color& pixel, float u, float v) {
+        const float fAway = std::abs(u - 0.5f), fTuft = 0.05f * (TilingNoise(u * 60, 0, 60, clothes.nSeed + 1) - 0.5f);
+        const float fHair = std::clamp((GetEdge(HAIRLINE, fAway) + fTuft - v) * 45 + 0.5f, 0.0f, 1.0f);
+        if (fAway < 0.245f) {
+            const float fLips = std::hypot(fAway / 0.042f, (v - 0.787f) / 0.034f);
+            const float fBeard = std::clamp((v - GetEdge(BEARD, fAway) - fTuft) * 30 + 0.5f, 0.0f, 1.0f) * std::clamp((fLips - 0.8f) * 4, 0.0f, 1.0f);
+            pixel = clothes.bBeard ? Mix(pixel, strands(u, v), 0.92f * fBeard) : Mix(pixel, hair, 0.1f * fBeard);
+        }
+        pixel = Mix(pixel, strands(u, v), fHair);
+    });
+}
+
+/// Four fingers around what the hand holds.
+void Fist(Paint& picture, const Color& skin)
+{
+    picture.Each({0.875f, 0.125f, 1, 0.25f}, [&](Color& pixel, float, float v) {
+        const float fFinger = (v - 0.36f) / 0.16f, fInside = std::abs(fFinger - std::floor(fFinger) - 0.5f) * 2;
+        if (fFinger > 0)
+            pixel = skin * (1.04f - 0.42f * fInside * fInside * fInside * fInside);
+    });
 }
 
 void Coats(Paint& picture, const Clothes& clothes)
@@ -99,7 +131,8 @@ void Soldier(Paint& picture, const Clothes& clothes)
     Cloth(picture, HAIR, clothes.nHood ? clothes.nHood : clothes.nHair, clothes.nSeed);
     picture.Cloud(HAIR, 0.35f, 24, clothes.nSeed);
     picture.Fill(SKIN, FromHex(clothes.nSkin));
-    picture.Cloud(SKIN, 0.12f, 8, clothes.nSeed);
+    picture.Cloud(SKIN, 0.06f, 8, clothes.nSeed);
+    Fist(picture, FromHex(clothes.nSkin));
     Coats(picture, clothes);
     Cloth(picture, SLEEVES, clothes.nSleeves, clothes.nSeed + 2);
     picture.Each(SLEEVES, [&](Color& pixel, float, float v) {
@@ -177,57 +210,57 @@ constexpr DWORD BROWN = 0x4B3625, DARK = 0x241D18, BLOND = 0x8A6238, RED_HAIR = 
 void Spearman(Paint& p) { Soldier(p, {0x42597A, 0xB8A888, 0xA39678, 0x6E6550, 0x5A4029, FAIR, BROWN, false, 11}); }
 
 const Texture TABLE[] = {
-    {"data/char/Soldier/Spearman.dds", 256, 256, Format::Dxt1, Spearman},
-    {"data/char/C_LS_SL1/UnitMark.dds", 256, 256, Format::Dxt1, Spearman},
-    {"data/char/Soldier/SpearmanB.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/Spearman.dds", 512, 512, Format::Dxt1, Spearman},
+    {"data/char/C_LS_SL1/UnitMark.dds", 512, 512, Format::Dxt1, Spearman},
+    {"data/char/Soldier/SpearmanB.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x3A4F6B, 0xB8A888, 0x8F8468, 0x5C5546, 0x4E3826, TANNED, DARK, true, 12});
      }},
-    {"data/char/Soldier/SpearmanC.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/SpearmanC.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x4D6482, 0xC2B292, 0xB0A284, 0x776B52, 0x644830, PALE, BLOND, true, 13});
      }},
-    {"data/char/Soldier/Archer.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/Archer.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0xA89A7A, 0x42597A, 0x8F8468, 0x5C5546, 0x5A4029, FAIR, BROWN, false, 14, PLAIN, 0x3D5270});
      }},
-    {"data/char/Soldier/ArcherB.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/ArcherB.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x9C8F72, 0x3A4F6B, 0xA39678, 0x6E6550, 0x4E3826, PALE, RED_HAIR, true, 15, PLAIN, 0x4A6080});
      }},
-    {"data/char/Soldier/Rider.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/Rider.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x7C7E80, 0x42597A, 0x42597A, 0x5C5546, 0x4E3826, FAIR, DARK, true, 16, MAIL, 0x6E7072});
      }},
-    {"data/char/Soldier/RiderB.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/RiderB.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x86888A, 0x4D6482, 0x4D6482, 0x6E6550, 0x5A4029, PALE, BLOND, false, 17, MAIL, 0x747678});
      }},
-    {"data/char/Soldier/Raider.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/Raider.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x75432C, 0x5E4A34, 0x7A5C3E, 0x5A4A38, 0x4A3322, TANNED, RED_HAIR, true, 18, PLAIN, 0x6A5238});
      }},
-    {"data/char/Soldier/RaiderB.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/RaiderB.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x663A27, 0x4E3E2C, 0x6B4E34, 0x4C4032, 0x3E2B1D, WEATHERED, DARK, true, 19, PLAIN, 0x4A3D30});
      }},
-    {"data/char/Soldier/RaiderC.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/RaiderC.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x80502F, 0x6A543A, 0x86684A, 0x665440, 0x523A28, FAIR, GREY, true, 20, PLAIN, 0x84715A});
      }},
-    {"data/char/Soldier/Slinger.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/Slinger.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x86623F, 0x5E4A34, TANNED, 0x6A5A44, 0x4A3322, TANNED, BROWN, false, 21, PLAIN});
      }},
-    {"data/char/Soldier/SlingerB.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/SlingerB.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x745438, 0x6A543A, WEATHERED, 0x54483A, 0x523A28, WEATHERED, DARK, true, 22, PLAIN});
      }},
-    {"data/char/Soldier/Captain.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/Captain.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x7A7C7E, 0xC9B27A, 0x7A7C7E, 0x4A4438, 0x3E2B1D, FAIR, GREY, true, 23, TABARD, 0x34496A});
      }},
-    {"data/char/Soldier/Warlord.dds", 256, 256, Format::Dxt1,
+    {"data/char/Soldier/Warlord.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Soldier(p, {0x4E3E2C, 0x241D18, 0x6B3A26, 0x4C4032, 0x3E2B1D, WEATHERED, RED_HAIR, true, 24, TABARD, 0x8A3220});
      }},
