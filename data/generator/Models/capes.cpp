@@ -1,4 +1,5 @@
 // Capes: a sheet that hangs on small boxes, of which the upper ones follow the shoulders.
+#include <algorithm>
 #include <cmath>
 
 #include "maker.h"
@@ -12,11 +13,13 @@ constexpr int COLUMNS = 4, ROWS = 6;
 
 std::string GetName(int nRow, int nColumn) { return "Cape" + std::to_string(nRow) + std::to_string(nColumn); }
 
-/// Falls from the shoulders, a little wider and farther from the body below.
+/// Lies on the shoulders and falls from them, a little wider and farther from the body below.
 D3DXVECTOR3 GetPlace(float fRow, float fColumn)
 {
     const float fAcross = fColumn / (COLUMNS - 1) * 2 - 1;
-    return {fAcross * (19 + 2.4f * fRow), 145 - 19 * fRow, -19 - 2.2f * fRow + 3 * fAcross * fAcross};
+    const float fOnShoulders = std::max(1 - fRow, 0.0f);
+    return {fAcross * (19 + 2.4f * fRow), 145 - 19 * fRow + 2 * fOnShoulders,
+            -19 - 2.2f * fRow + 3 * fAcross * fAcross + fOnShoulders * (5 + 4 * fAcross * fAcross)};
 }
 
 TwMeshFile MakeMesh()

@@ -30,7 +30,7 @@ void Cloth(Paint& picture, const Area& area, DWORD nColor, int nSeed)
 {
     picture.Fill(area, FromHex(nColor));
     picture.Cloud(area, 0.22f, 6, nSeed);
-    picture.Weave(area, 0.06f, 40);
+    picture.Weave(area, 0.05f, 90);
     picture.Grain(area, 0.06f, nSeed);
 }
 
@@ -149,6 +149,17 @@ void Soldier(Paint& picture, const Clothes& clothes)
     picture.Line(0, 0.93f, 0.5f, 0.91f, 0.008f, FromHex(clothes.nLeather) * 0.5f);
 }
 
+/// Hillmen wear the hides of what they hunt.
+void Hillman(Paint& picture, const Clothes& clothes)
+{
+    Soldier(picture, clothes);
+    const Color hide = FromHex(clothes.nHood);
+    picture.Each(HAIR, [&](Color& pixel, float u, float v) {
+        const float fTuft = TilingNoise(u * 22, v * 9, 22, clothes.nSeed), fHair = TilingNoise(u * 64 + 2 * fTuft, v * 10, 64, clothes.nSeed + 1);
+        pixel = hide * (0.5f + 0.45f * fTuft + 0.5f * fHair - 0.2f * v);
+    });
+}
+
 void Wood(Paint& picture, const Area& area, DWORD nColor, int nSeed)
 {
     picture.Fill(area, FromHex(nColor));
@@ -160,7 +171,7 @@ void Metal(Paint& picture, const Area& area, DWORD nColor, int nSeed)
 {
     picture.Fill(area, FromHex(nColor));
     picture.Cloud(area, 0.16f, 8, nSeed);
-    picture.Scratches(area, 0.25f, 40, nSeed);
+    picture.Scratches(area, 0.07f, 40, nSeed);
 }
 
 void Shield(Paint& picture, DWORD nField, DWORD nMark)
@@ -238,15 +249,15 @@ const Texture TABLE[] = {
      }},
     {"data/char/Soldier/Raider.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
-         Soldier(p, {0x75432C, 0x5E4A34, 0x7A5C3E, 0x5A4A38, 0x4A3322, TANNED, RED_HAIR, true, 18, PLAIN, 0x6A5238});
+         Hillman(p, {0x75432C, 0x5E4A34, 0x7A5C3E, 0x5A4A38, 0x4A3322, TANNED, RED_HAIR, true, 18, PLAIN, 0x6A5238});
      }},
     {"data/char/Soldier/RaiderB.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
-         Soldier(p, {0x663A27, 0x4E3E2C, 0x6B4E34, 0x4C4032, 0x3E2B1D, WEATHERED, DARK, true, 19, PLAIN, 0x4A3D30});
+         Hillman(p, {0x663A27, 0x4E3E2C, 0x6B4E34, 0x4C4032, 0x3E2B1D, WEATHERED, DARK, true, 19, PLAIN, 0x4A3D30});
      }},
     {"data/char/Soldier/RaiderC.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
-         Soldier(p, {0x80502F, 0x6A543A, 0x86684A, 0x665440, 0x523A28, FAIR, GREY, true, 20, PLAIN, 0x84715A});
+         Hillman(p, {0x80502F, 0x6A543A, 0x86684A, 0x665440, 0x523A28, FAIR, GREY, true, 20, PLAIN, 0x84715A});
      }},
     {"data/char/Soldier/Slinger.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
@@ -294,7 +305,7 @@ const Texture TABLE[] = {
          });
      }},
     {"data/char/Warden/HideCape.dds", 128, 256, Format::Dxt1, [](Paint& p) { Leathery(p, 0x7A3524, 34); }},
-    {"data/char/Soldier/CaptainSteel.dds", 128, 128, Format::Dxt1, [](Paint& p) { Metal(p, {}, 0x7E8184, 9); }},
+    {"data/char/Soldier/CaptainSteel.dds", 128, 128, Format::Dxt1, [](Paint& p) { Metal(p, {}, 0x6A6E73, 9); }},
     {"data/char/Soldier/Spear.dds", 64, 64, Format::Dxt1,
      [](Paint& p) {
          Wood(p, {0, 0, 0.25f, 1}, 0x8A6B47, 1);
