@@ -24,6 +24,9 @@ Color GetHair(const Coat& coat, float u, float v)
     return FromHex(coat.nHair) * (1.06f - 0.24f * fBelow + fDapple);
 }
 
+/// 1 in the middle of an ellipse, 0 from its edge on.
+float GetSpot(float x, float y, float fWidth, float fHeight) { return std::max(1 - std::hypot(x / fWidth, y / fHeight), 0.0f); }
+
 void Horse(Paint& picture, const Coat& coat)
 {
     const Color dark = FromHex(coat.nLegs);
@@ -51,14 +54,17 @@ void Horse(Paint& picture, const Coat& coat)
         const float fSide = std::abs(u - 0.5f);
         if (fSide < 0.05f && v > 0.25f && v < 0.6f)
             pixel = Mix(pixel, FromHex(0xE6DDCB), 0.8f);
-        const float x = (fSide - 0.2f) / 0.035f, y = (v - 0.36f) / 0.05f;
-        if (x * x + y * y < 1)
-            pixel = FromHex(0x16110D);
-        if (std::abs(v - 0.62f) < 0.022f || std::abs(v - 0.24f) < 0.018f || (fSide > 0.27f && fSide < 0.3f && v > 0.24f && v < 0.62f))
+        if (fSide > 0.37f && v > 0.66f && v < 0.97f)
+            pixel = pixel * (fSide < 0.385f ? 0.45f : 0.85f);   // mouth
+        pixel = pixel * (1 - 0.75f * GetSpot(fSide - 0.13f, v - 0.925f, 0.035f, 0.05f));   // nostril
+        pixel = pixel * (1 - 0.55f * GetSpot(fSide - 0.2f, v - 0.36f, 0.06f, 0.085f));     // the eye with its lids
+        pixel = Mix(pixel, FromHex(0x1A110C), std::min(GetSpot(fSide - 0.2f, v - 0.365f, 0.032f, 0.042f) * 3, 1.0f));
+        pixel = Mix(pixel, FromHex(0xCBD3DA), GetSpot(fSide - 0.19f, v - 0.35f, 0.012f, 0.016f));
+        if (std::abs(v - 0.66f) < 0.018f || std::abs(v - 0.22f) < 0.015f || (fSide > 0.285f && fSide < 0.305f && v > 0.22f && v < 0.66f))
             pixel = FromHex(0x4A3424);   // bridle
     });
     picture.Each(MANE, [&](Color& pixel, float u, float v) {
-        pixel = FromHex(coat.nMane) * (0.7f + 0.5f * TilingNoise(u * 30, v * 3, 32, coat.nSeed + 3));
+        pixel = FromHex(coat.nMane) * (0.55f + 0.45f * TilingNoise(u * 44, v * 3, 44, coat.nSeed + 3) + 0.4f * TilingNoise(u * 12, v * 5, 12, coat.nSeed));
     });
     picture.Fill(LEATHER, FromHex(0x5A3E28));
     picture.Cloud(LEATHER, 0.3f, 8, coat.nSeed);
@@ -100,15 +106,15 @@ void Kite(Paint& picture)
 }
 
 const Texture TABLE[] = {
-    {"data/char/Horse/HorseBay.dds", 256, 256, Format::Dxt1,
+    {"data/char/Horse/HorseBay.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Horse(p, {0x7A4A2A, 0x2A1E17, 0x1F1713, 0x35507A, 0.06f, 1});
      }},
-    {"data/char/Horse/HorseGrey.dds", 256, 256, Format::Dxt1,
+    {"data/char/Horse/HorseGrey.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Horse(p, {0xA8A49C, 0x5E5B58, 0xCFC9BC, 0x35507A, 0.2f, 2});
      }},
-    {"data/char/Horse/HorseBlack.dds", 256, 256, Format::Dxt1,
+    {"data/char/Horse/HorseBlack.dds", 512, 512, Format::Dxt1,
      [](Paint& p) {
          Horse(p, {0x3B2E27, 0x241C18, 0x191412, 0x35507A, 0.05f, 3});
      }},

@@ -25,11 +25,11 @@ void Blades(Paint& picture, int nCount, const Color& low, const Color& high, con
     for (int i = 0; i < nCount; ++i) {
         const float x = Random(i, 0, nSeed), y = Random(i, 1, nSeed), fDepth = float(i) / float(nCount);
         const float fAngle = 6.2832f * (0.45f * Random(i, 2, nSeed) + 0.6f * TilingNoise(x * 9, y * 9, 9, nSeed));
-        const float fLength = 0.008f + 0.014f * Random(i, 3, nSeed);
+        const float fLength = 0.006f + 0.011f * Random(i, 3, nSeed);
         const Color color =
             Mix(Mix(low, high, fDepth), dry, TilingClouds(x, y, 13, nSeed + 9) > 0.35f + 0.4f * Random(i, 4, nSeed) ? 0.6f : 0.1f);
-        Stroke(picture, x, y, fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.0036f,
-               color * (0.72f + 0.5f * Random(i, 5, nSeed)));
+        Stroke(picture, x, y, fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.0025f,
+               color * (0.8f + 0.35f * Random(i, 5, nSeed)));
     }
 }
 
@@ -62,7 +62,7 @@ void Meadow(Paint& picture)
 {
     picture.Fill({}, FromHex(0x545730));
     picture.Cloud({}, 0.2f, 16, 1);
-    Blades(picture, 16000, FromHex(0x5A6634), FromHex(0x8E9A4C), FromHex(0xB7A45C), 2);
+    Blades(picture, 32000, FromHex(0x5E6836), FromHex(0x848F48), FromHex(0xA0954F), 2);
     Leaves(picture, 26, 6);
 }
 
@@ -100,7 +100,7 @@ void Trodden(Paint& picture)
 }
 
 const Texture TABLE[] = {
-    {"data/map/test_title_layer00.dds", 512, 512, Format::Dxt1, Meadow},
+    {"data/map/test_title_layer00.dds", 1024, 1024, Format::Dxt1, Meadow},
     {"data/map/test_title_layer01.dds", 512, 512, Format::Dxt1, Earth},
     {"data/map/test_title_layer02.dds", 512, 512, Format::Dxt1, [](Paint& p) { PaintRock(p, 0x847E74, 21); }},
     {"data/map/test_title_layer03.dds", 512, 512, Format::Dxt1, Sand},

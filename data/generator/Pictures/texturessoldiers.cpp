@@ -156,7 +156,7 @@ void Hillman(Paint& picture, const Clothes& clothes)
     const Color hide = FromHex(clothes.nHood);
     picture.Each(HAIR, [&](Color& pixel, float u, float v) {
         const float fTuft = TilingNoise(u * 22, v * 9, 22, clothes.nSeed), fHair = TilingNoise(u * 64 + 2 * fTuft, v * 10, 64, clothes.nSeed + 1);
-        pixel = hide * (0.5f + 0.45f * fTuft + 0.5f * fHair - 0.2f * v);
+        pixel = hide * (0.6f + 0.28f * fTuft + 0.5f * fHair - 0.2f * v);
     });
 }
 
@@ -179,7 +179,7 @@ void Shield(Paint& picture, DWORD nField, DWORD nMark)
     Wood(picture, {}, nField, 5);
     picture.Each({}, [=](Color& pixel, float u, float v) {
         if (std::fmod(u * 4, 2.0f) < 1 && v < 0.93f)
-            pixel = FromHex(nMark) * (0.85f + 0.3f * TilingNoise(u * 30, v * 30, 64, 8));
+            pixel = FromHex(nMark) * (0.94f + 0.1f * TilingNoise(u * 30, v * 30, 64, 8));
     });
     Metal(picture, {0, 0.9f, 1, 1}, 0x8C8B86, 6);
     Metal(picture, {0, 0, 1, 0.12f}, 0x8C8B86, 7);
