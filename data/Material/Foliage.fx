@@ -23,7 +23,7 @@ float3 Sway(float3 position, float2 uv, float3 world)
 
 MODEL ThinOut(MODEL o)
 {
-    o.normal.x = saturate((length(o.view) - 200) / 350);   // how many blades are left before the lens
+    o.normal.x = saturate((length(o.view) - 200) / 350);   // how many cards are left before the lens
     return o;
 }
 
@@ -43,7 +43,8 @@ float4 FoliagePixel(MODEL i) : COLOR
     float4 surface = tex2D(DiffuseSampler, i.uv);
     float sun = 0.35 + 0.65 * ReadHardShadow(ShadowSampler, i.light);   // leaves let some of it through
     float3 light = LightAmbient.rgb * MaterialAmbient.rgb + LightColor.rgb * MaterialDiffuse.rgb * sun;
-    float blade = step(frac(i.uv.x * 23), i.normal.x * saturate(MaterialAmbient.w * 3));   // faded leaves would still add up
+    float card = (floor(i.uv.x * 4) + 0.5) / 4;   // each with one of the texture's four pictures; whole ones go, no piece floats
+    float blade = step(card, i.normal.x * saturate(MaterialAmbient.w * 3));   // faded leaves would still add up
     return float4(AddFog(surface.rgb * light, i.view), surface.a * MaterialAmbient.w * blade);
 }
 

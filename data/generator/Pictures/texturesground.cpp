@@ -70,7 +70,7 @@ void Earth(Paint& picture)
 {
     picture.Fill({}, FromHex(0x8D7855));
     picture.Cloud({}, 0.3f, 4, 11);
-    picture.Relief(2.6f, [](float u, float v) { return TilingClouds(u, v, 16, 12); });
+    picture.Relief(2.2f, [](float u, float v) { return 0.7f * TilingClouds(u, v, 16, 12) + 0.5f * TilingClouds(u, v, 70, 15); });
     Blades(picture, 900, FromHex(0x7A7142), FromHex(0xA89A5E), FromHex(0xC0AC74), 14);
     Pebbles(picture, 60, 0.012f, FromHex(0xA79B86), 13);
     picture.Grain({}, 0.12f, 11);
@@ -92,9 +92,9 @@ void Trodden(Paint& picture)
 {
     picture.Fill({}, FromHex(0x85704F));
     picture.Cloud({}, 0.28f, 5, 41);
-    picture.Relief(3, [](float u, float v) { return TilingClouds(u, v, 10, 42) + 0.4f * TilingClouds(u, v, 30, 44); });
-    Blades(picture, 420, FromHex(0x7A7142), FromHex(0xA89A5E), FromHex(0xC9B57E), 43);
-    Pebbles(picture, 80, 0.01f, FromHex(0x9D917C), 45);
+    picture.Relief(2, [](float u, float v) { return 0.8f * TilingClouds(u, v, 9, 42) + 0.35f * TilingClouds(u, v, 50, 44); });
+    Blades(picture, 900, FromHex(0x7A7142), FromHex(0xA89A5E), FromHex(0xC9B57E), 43);
+    Pebbles(picture, 260, 0.007f, FromHex(0x9D917C), 45);
     Leaves(picture, 16, 46);
     picture.Grain({}, 0.12f, 41);
 }
