@@ -18,8 +18,27 @@ CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, int i)
     return *owner.m_Actions[n];
 }
 
-/// Takes conditions out of the list, in which each group has a number of its own. Where two groups would then touch, the last condition
-/// that kept them apart stays between them, switched off; one that was switched off before goes, and they are one.
+// In these functions each group has a number of its own, so that two of them may touch for a while.
+
+static bool IsTouching(const CTwTriggerCondition& upper, const CTwTriggerCondition& lower)
+{
+    return upper.m_nGroup != -1 && lower.m_nGroup != -1 && upper.m_nGroup != lower.m_nGroup;
+}
+
+/// Who has lost his neighbours is no alternative any more.
+static void ReleaseSingles(const std::vector<CTwTriggerCondition*>& conditions)
+{
+    std::set<const CTwTriggerCondition*> alternatives;
+    for (size_t i = 1; i < conditions.size(); ++i)
+        if (conditions[i]->m_nGroup == conditions[i - 1]->m_nGroup)
+            alternatives.insert({conditions[i - 1], conditions[i]});
+    for (CTwTriggerCondition* pCondition : conditions)
+        if (!alternatives.contains(pCondition))
+            pCondition->m_nGroup = -1;
+}
+
+/// Where two groups would touch then, the last condition that kept them apart stays between them, switched off. One that was switched
+/// off before goes, and they are one.
 static void TakeOut(CTwTriggerBase& owner, const std::set<const CTwTriggerCondition*>& gone)
 {
     TWOwnedList<CTwTriggerCondition> before = std::exchange(owner.m_Conditions, {});
@@ -27,10 +46,7 @@ static void TakeOut(CTwTriggerBase& owner, const std::set<const CTwTriggerCondit
     for (const auto& pCondition : before)
         if (!gone.contains(pCondition.get()))
             left.push_back(pCondition.get());
-    std::set<const CTwTriggerCondition*> alternatives;
-    for (size_t i = 1; i < left.size(); ++i)
-        if (left[i]->m_nGroup != -1 && left[i]->m_nGroup == left[i - 1]->m_nGroup)
-            alternatives.insert({left[i - 1], left[i]});
+    ReleaseSingles(left);
 
     std::unique_ptr<CTwTriggerCondition> pBetween;
     for (auto& pCondition : before) {
@@ -39,16 +55,33 @@ static void TakeOut(CTwTriggerBase& owner, const std::set<const CTwTriggerCondit
                 pBetween = std::move(pCondition);
             continue;
         }
-        const int nAbove = owner.m_Conditions.empty() ? -1 : owner.m_Conditions.back()->m_nGroup;
-        if (!alternatives.contains(pCondition.get()))
-            pCondition->m_nGroup = -1;
-        if (pBetween && nAbove != -1 && pCondition->m_nGroup != -1 && pCondition->m_nGroup != nAbove) {
+        if (pBetween && !owner.m_Conditions.empty() && IsTouching(*owner.m_Conditions.back(), *pCondition)) {
             pBetween->ToggleEnable();
             owner.m_Conditions.push_back(std::move(pBetween));
         }
         pBetween.reset();
         owner.m_Conditions.push_back(std::move(pCondition));
     }
+}
+
+static std::unique_ptr<CTwTriggerCondition> CopyAlone(const CTwTriggerCondition& condition)
+{
+    auto pCopy = std::make_unique<CTwTriggerCondition>();
+    pCopy->CopyFrom(condition);
+    pCopy->m_nGroup = -1;
+    return pCopy;
+}
+
+/// Puts a switched-off condition between groups that touch.
+static void KeepApart(CTwTriggerBase& owner)
+{
+    auto& conditions = owner.m_Conditions;
+    for (size_t i = 1; i < conditions.size(); ++i)
+        if (IsTouching(*conditions[i - 1], *conditions[i])) {
+            auto pBetween = CopyAlone(*conditions[i - 1]);
+            pBetween->ToggleEnable();
+            conditions.insert(conditions.begin() + int(i), std::move(pBetween));
+        }
     RenumberGroups(owner);
 }
 
@@ -64,6 +97,7 @@ void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int
     for (const int nRow : rows)
         gone.insert(owner.m_Conditions[size_t(nRow)].get());
     TakeOut(owner, gone);
+    RenumberGroups(owner);
 }
 
 void InsertConditions(CTwTriggerBase& owner, int nRow, const TWOwnedList<CTwTriggerCondition>& conditions)
@@ -93,39 +127,36 @@ static void MoveBefore(TWOwnedList<T>& list, const std::vector<int>& rows, int n
 static void MoveConditions(CTwTriggerBase& owner, const std::vector<int>& rows, int nTarget)
 {
     RenumberGroups(owner);
-    const int nJoined = nTarget > 0 && IsAlternative(owner, nTarget - 1) ? owner.m_Conditions[size_t(nTarget)]->m_nGroup : -1;
-    std::set<const CTwTriggerCondition*> copies;
-    const auto copy = [&](const CTwTriggerCondition& condition) {   // stays if it has to keep two groups apart
-        auto pCopy = std::make_unique<CTwTriggerCondition>();
-        pCopy->CopyFrom(condition);
-        pCopy->m_nGroup = -1;
-        copies.insert(pCopy.get());
-        return pCopy;
-    };
+    auto& conditions = owner.m_Conditions;
+    const int nJoined = nTarget > 0 && IsAlternative(owner, nTarget - 1) ? conditions[size_t(nTarget)]->m_nGroup : -1;
     TWOwnedList<CTwTriggerCondition> moved;
+    std::set<const CTwTriggerCondition*> copies;   // in the old places; one stays where it has to keep groups apart
     for (const int nRow : rows) {
-        auto& pCondition = owner.m_Conditions[size_t(nRow)];
+        auto& pCondition = conditions[size_t(nRow)];
+        moved.push_back(std::exchange(pCondition, CopyAlone(*pCondition)));
+        copies.insert(pCondition.get());
         if (nJoined != -1)
-            pCondition->m_nGroup = nJoined;
-        moved.push_back(copy(*pCondition));
-        moved.push_back(std::exchange(pCondition, copy(*pCondition)));
+            moved.back()->m_nGroup = nJoined;
     }
-    moved.push_back(copy(*moved.back()));
-    owner.m_Conditions.insert(owner.m_Conditions.begin() + nTarget, std::move_iterator(moved.begin()), std::move_iterator(moved.end()));
+    conditions.insert(conditions.begin() + nTarget, std::move_iterator(moved.begin()), std::move_iterator(moved.end()));
     TakeOut(owner, copies);
+    KeepApart(owner);
 }
 
-int MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget)
+void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget)
 {
-    const CTwTriggerItem* pFirst = &GetItem(owner, kind, rows.front());
     if (kind == ITEM_ACTION)
         MoveBefore(owner.m_Actions, rows, nTarget);
     else
         MoveConditions(owner, rows, nTarget);
-    int nRow = 0;
-    while (&GetItem(owner, kind, nRow) != pFirst)
-        ++nRow;
-    return nRow;
+}
+
+int FindItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, const CTwTriggerItem& item)
+{
+    int i = 0;
+    while (&GetItem(owner, kind, i) != &item)
+        ++i;
+    return i;
 }
 
 bool IsAlternative(const CTwTriggerBase& owner, int i)
@@ -136,15 +167,17 @@ bool IsAlternative(const CTwTriggerBase& owner, int i)
 
 void ToggleAlternative(CTwTriggerBase& owner, int i)
 {
+    RenumberGroups(owner);
     const auto n = size_t(i);
+    int &nUpper = owner.m_Conditions[n]->m_nGroup, &nLower = owner.m_Conditions[n + 1]->m_nGroup;
     if (!IsAlternative(owner, i))
-        owner.m_Conditions[n]->m_nGroup = owner.m_Conditions[n + 1]->m_nGroup = i + 1;
+        nUpper = nLower = nUpper != -1 ? nUpper : nLower != -1 ? nLower : i + 1;
     else if (i == 0 || !IsAlternative(owner, i - 1))
-        owner.m_Conditions[n]->m_nGroup = -1;
+        nUpper = -1;
     else   // what stands below leaves the group
         for (size_t k = n + 1; k < owner.m_Conditions.size() && owner.m_Conditions[k]->m_nGroup != -1; ++k)
             owner.m_Conditions[k]->m_nGroup = -1;
-    RenumberGroups(owner);
+    KeepApart(owner);
 }
 
 void RenumberGroups(CTwTriggerBase& owner)

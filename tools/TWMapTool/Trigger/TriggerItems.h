@@ -10,11 +10,12 @@ enum TRIGGER_ITEM
 
 int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM kind);
 CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, int i);
+int FindItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, const CTwTriggerItem& item);   // one of them
 
-// Rows are ascending. Groups of alternatives that would touch keep a switched-off condition between them.
+// Rows are ascending. Where an edit would make two groups of alternatives one, a switched-off condition stays between them.
 void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows);
-/// Puts them before the item that now has the position nTarget; returns where they are then.
-int MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget);
+/// Puts them before the item that now has the position nTarget.
+void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget);
 
 // A condition that comes between two alternatives becomes one, too, also when it is moved there.
 void InsertConditions(CTwTriggerBase& owner, int nRow, const TWOwnedList<CTwTriggerCondition>& conditions);   // copies of them

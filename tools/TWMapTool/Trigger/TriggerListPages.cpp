@@ -196,9 +196,12 @@ LRESULT CTriggerListPage::OnOrEnable(WPARAM bPair, LPARAM nID)
 void CTriggerListPage::OnOr()
 {
     const std::vector<int> rows = m_Lists[ITEM_CONDITION].GetSelectedRows();
-    if (rows.size() == 2)
-        ToggleAlternative(*GetTrigger(), rows[0]);
+    if (rows.size() != 2)
+        return;
+    const CTwTriggerItem& upper = GetItem(*GetTrigger(), ITEM_CONDITION, rows[0]);
+    ToggleAlternative(*GetTrigger(), rows[0]);
     Changed();
+    m_Lists[ITEM_CONDITION].SelectRows(FindItem(*GetTrigger(), ITEM_CONDITION, upper), 2);
 }
 
 int CTriggerListPage::GetFocusedList() const
@@ -299,9 +302,10 @@ void CTriggerListPage::OnBeginDrag(NMHDR* pHeader, LRESULT*)
         Paste(m_View.GetClipboard(), *Manager().m_Triggers[size_t(nTrigger)], kind, -1);
         Changed();
     } else if (nTarget != -1) {
-        const int nFirst = MoveItems(*GetTrigger(), kind, rows, nTarget);
+        const CTwTriggerItem& first = GetItem(*GetTrigger(), kind, rows[0]);
+        MoveItems(*GetTrigger(), kind, rows, nTarget);
         Changed();
-        list.SelectRows(nFirst, int(rows.size()));
+        list.SelectRows(FindItem(*GetTrigger(), kind, first), int(rows.size()));
     }
 }
 

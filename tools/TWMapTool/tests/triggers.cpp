@@ -357,6 +357,23 @@ TEST(TriggerGroups, StayApartUntilTheConditionBetweenThemIsDeletedTwice)
     }
 }
 
+TEST(TriggerGroups, TheButtonJoinsTwoAndTheirGroup)
+{
+    const struct
+    {
+        const char *szBefore, *szAfter;
+        int nUpper;
+    } cases[] = {{"abc", "a(bc)", 1},        {"a(bc)", "abc", 1},        {"(ab)c", "(abc)", 1},
+                 {"a(bc)", "(abc)", 0},      {"(abcd)", "(ab)cd", 1},    {"(abc)", "a(bc)", 0},
+                 {"(ab)cd", "(ab)B(cd)", 2}, {"ab(cd)", "(ab)B(cd)", 0}, {"(ab)c(de)", "(abc)C(de)", 1}};
+    for (const auto& c : cases) {
+        CTwTrigger trigger;
+        SetConditions(trigger, c.szBefore);
+        ToggleAlternative(trigger, c.nUpper);
+        EXPECT_EQ(GetConditions(trigger), c.szAfter) << c.szBefore << ' ' << c.nUpper;
+    }
+}
+
 TEST_F(TriggerEditor, NamesMayHoldBrackets)
 {
     GuiProgram& program = *m_pProgram;
