@@ -740,6 +740,19 @@ TEST_F(Throng, ArchersShootAtRidersAndNotAtTheHorsesOfTheFallen)
     EXPECT_LT(riders.GetTotalHP(), nHP);
 }
 
+TEST_F(Throng, WhoDismountsFightsOnFoot)
+{
+    AddTroop("Riders", RIDER, FRIENDS, 8000, 8000).nHorse[0] = HORSE;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 9500);
+    Start();
+    CQmTroopObject &riders = Troop("Riders"), &hillmen = Troop("Hillmen");
+    for (int i = 0; i < riders.GetUnitCount(); ++i)
+        ToUnit(riders.GetUnit(i))->Dismount();
+    const int nHP = hillmen.GetTotalHP();
+    Run(60 * 20);
+    EXPECT_LT(hillmen.GetTotalHP(), nHP);
+}
+
 /// Those behind the wall are looked at first, and nobody gets to them.
 TEST_F(Throng, MenSeeTheEnemyOnTheirSideOfAWall)
 {

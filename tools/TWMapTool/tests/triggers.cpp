@@ -568,6 +568,28 @@ TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsReported)
                                                     "3 - Victory: ACT_TROOP_INVULNERABLE"});
 }
 
+TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsMarkedInTheLists)
+{
+    m_pProgram->Run([] {
+        for (const char* szLanguage : {"KOR", "JPN"}) {
+            setenv("TARNWELL_LANGUAGE", szLanguage, 1);
+            const TWTriggerManager manager(true);
+            const CString strKnown = manager.m_ConditionTemplates.at(CON_VAR)->m_szCaption;
+            const CString strUnknown = manager.m_ConditionTemplates.at(CON_TROOP_ENGAGED)->m_szCaption;
+            const CString strMark = strUnknown.substr(strUnknown.rfind(" ("));
+            EXPECT_EQ(strKnown.find(strMark), CString::npos);
+            for (const auto& pCondition : manager.m_ConditionTemplates)
+                EXPECT_EQ(strstr(pCondition->m_szCaption, strMark.c_str()) == nullptr,
+                          IsKnownInBattle(TRIGGER_CONDITION(pCondition->m_nType)))
+                    << szLanguage << ' ' << pCondition->m_szCaption;
+            for (const auto& pAction : manager.m_ActionTemplates)
+                EXPECT_EQ(strstr(pAction->m_szCaption, strMark.c_str()) == nullptr, IsKnownInBattle(TRIGGER_ACTION(pAction->m_nType)))
+                    << szLanguage << ' ' << pAction->m_szCaption;
+        }
+        unsetenv("TARNWELL_LANGUAGE");
+    });
+}
+
 TEST_F(TriggerEditor, EffectsThatWereMadeMeanwhileAreOffered)
 {
     const auto countEffects = [this] { return m_pProgram->Run([] { return TWTriggerComboData::GetInstance()->GetComboCount("FXID"); }); };
