@@ -150,7 +150,8 @@ TEST(StarterData, HeroesStayInTheSaddle)
         for (const auto& motion : motions) {
             const int nAni = info.FindAni(motion.nType, motion.nIndex, nRiding);   // another one, if this is missing
             ASSERT_NE(nAni, -1);
-            EXPECT_EQ(info.GetAniAttr(nAni), nRiding) << unit << " " << motion.nType << " " << motion.nIndex;
+            EXPECT_TRUE(info.GetAniAttr(nAni) == nRiding && info.GetAniIndex(nAni) == motion.nIndex)
+                << unit << " " << motion.nType << " " << motion.nIndex;
         }
     }
 }
