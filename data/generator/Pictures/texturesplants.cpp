@@ -72,8 +72,9 @@ void Bark(Paint& picture)
 {
     picture.Fill({}, FromHex(0x5F5142));
     picture.Each({}, [](Color& pixel, float u, float v) {
-        const float fRidge = TilingNoise(u * 24, v * 4, 24, 3) + 0.4f * TilingNoise(u * 48, v * 12, 48, 4);
-        pixel = pixel * (0.55f + 0.65f * fRidge);
+        const float fBend = TilingNoise(u * 6, v * 6, 6, 2);
+        const float fRidge = std::abs(TilingNoise(u * 24 + 1.5f * fBend, v * 5, 24, 3) - 0.5f) + 0.4f * TilingNoise(u * 48, v * 12, 48, 4);
+        pixel = pixel * (0.55f + 1.1f * fRidge);
         if (TilingClouds(u, v, 4, 8) > 0.58f)
             pixel = Mix(pixel, FromHex(0x6D7148), 0.35f);
     });
@@ -105,7 +106,7 @@ void Flowers(Paint& row)
 const Texture TABLE[] = {
     {"data/prop/OakA.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xD8862E, 0xA8481C, 1); }},
     {"data/prop/OakB.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0xCDA83C, 0x8C8A34, 2); }},
-    {"data/prop/Bush.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0x7D8A3F, 0x56682F, 3); }},
+    {"data/prop/Bush.dds", 512, 128, Format::Dxt5, [](Paint& p) { Leaves(p, 0x76803C, 0x5E6530, 3); }},
     {"data/prop/GrassPatch.dds", 512, 128, Format::Dxt5, [](Paint& p) { Blades(p, 0xA39B55, 0x4C5629, 54, 0.032f, false, 4); }},
     {"data/prop/Reeds.dds", 512, 128, Format::Dxt5, [](Paint& p) { Blades(p, 0xA9A05C, 0x5D6A38, 25, 0.035f, true, 5); }},
     {"data/prop/tile_bb_fm.dds", 256, 256, Format::Dxt5, [](Paint& p) { Quarters(p, Flowers); }},
