@@ -295,11 +295,12 @@ void CTWMapEditView::ToggleMode(EDIT_MODE mode)
 
 bool CTWMapEditView::TakeModeKey(const MSG& msg)
 {
-    if (msg.message != WM_KEYDOWN || ::GetKeyState(VK_CONTROL) < 0 || !IsWindowVisible())
+    auto* pView = CTWMapToolDoc::Get()->FindView<CTWMapEditView>();
+    if (msg.message != WM_KEYDOWN || ::GetKeyState(VK_CONTROL) < 0 || !pView || !pView->IsWindowVisible())
         return false;
     const EDIT_MODE mode = FindMode(&ModeRow::nKey, UINT(msg.wParam));
     if (mode != MODE_NONE)
-        ToggleMode(mode);
+        pView->ToggleMode(mode);
     return mode != MODE_NONE;
 }
 
@@ -334,6 +335,7 @@ void CTWMapEditView::EnterMode(EDIT_MODE mode)
 {
     CTWMapToolDoc& doc = *GetDocument();
     const ModeRow& row = MODES[mode];
+    SetFocus();   // what is being edited beside the map still belongs to the mode before
     doc.SetEditMode(row.nPart);
     CMainFrame::Get()->ClearPropTreeSelection();   // so that the kind can be chosen again
     doc.m_Painter.SetBrushUse(mode == MODE_HEIGHT ? CTwBrush::HEIGHT : CTwBrush::PAINT);

@@ -13,8 +13,9 @@ public:
     /// The mode's command: turns it on, or off when it is on.
     void ToggleMode(EDIT_MODE mode);
     EDIT_MODE GetMode() const { return m_Modes.back(); }
-    /// A key that came to a list beside the map. false: it isn't a mode's letter, or the map isn't shown.
-    bool TakeModeKey(const MSG& msg);
+    /// The letters of the modes are for the map, also after a click beside it, where nobody types. false: it is none, or the map isn't
+    /// shown.
+    static bool TakeModeKey(const MSG& msg);
     void PlaceProps(int nKind);   // at the mouse, in the mode for them
     void ShowModeState();         // cursor and status, after a change of brush or mode
 

@@ -1,4 +1,5 @@
 #include "PropListDlg.h"
+#include "TWMapEditView.h"
 #include "TWMapToolDoc.h"
 #include "resource.h"
 
@@ -31,6 +32,11 @@ bool CPropListDlg::OnInitDialog()
     KeepPlacement("PropDlg");
     FitColumns();
     return bFocus;
+}
+
+bool CPropListDlg::PreTranslateMessage(MSG* pMsg)
+{
+    return CTWMapEditView::TakeModeKey(*pMsg) || CXTResizeDialog::PreTranslateMessage(pMsg);
 }
 
 /// The rows stand in the order of the props.

@@ -10,6 +10,7 @@ public:
     void Refresh();   // while it is open
 
     bool OnInitDialog() override;
+    bool PreTranslateMessage(MSG* pMsg) override;
     void OnOK() override { DestroyWindow(); }
     void OnCancel() override { DestroyWindow(); }
 

@@ -25,14 +25,10 @@ bool CTWRecordListCtrl::Create(CWnd* pParent, UINT nID)
     return true;
 }
 
-/// The letters of the modes are for the map, also after a click in a list, which doesn't search for them.
-static bool TakeModeKey(const MSG& msg)
+bool CTWRecordListCtrl::PreTranslateMessage(MSG* pMsg)
 {
-    auto* pView = Doc().FindView<CTWMapEditView>();
-    return pView && pView->TakeModeKey(msg);
+    return CTWMapEditView::TakeModeKey(*pMsg) || CListCtrl::PreTranslateMessage(pMsg);
 }
-
-bool CTWRecordListCtrl::PreTranslateMessage(MSG* pMsg) { return TakeModeKey(*pMsg) || CListCtrl::PreTranslateMessage(pMsg); }
 
 void CTWRecordListCtrl::OnSize(UINT nType, int cx, int cy)
 {
@@ -139,7 +135,10 @@ bool CTWPropManTreeCtrl::Create(CWnd* pParent, UINT nID)
     return true;
 }
 
-bool CTWPropManTreeCtrl::PreTranslateMessage(MSG* pMsg) { return TakeModeKey(*pMsg) || CTreeCtrl::PreTranslateMessage(pMsg); }
+bool CTWPropManTreeCtrl::PreTranslateMessage(MSG* pMsg)
+{
+    return CTWMapEditView::TakeModeKey(*pMsg) || CTreeCtrl::PreTranslateMessage(pMsg);
+}
 
 void CTWPropManTreeCtrl::Refresh()
 {

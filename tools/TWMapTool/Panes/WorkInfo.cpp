@@ -1,5 +1,6 @@
 #include "WorkInfo.h"
 #include "Brush.h"
+#include "TWMapEditView.h"
 #include "panemessages.h"
 
 const MsgMap& CTWInfoWnd::Map()
@@ -99,6 +100,8 @@ bool CTWBrushSlider::Create(CWnd* pParent, UINT nID, CTaskItem* pCaption, COLORR
     SetRange(CTwBrush::WEAKEST, CTwBrush::STRONGEST);
     return true;
 }
+
+bool CTWBrushSlider::PreTranslateMessage(MSG* pMsg) { return CTWMapEditView::TakeModeKey(*pMsg) || CSliderCtrl::PreTranslateMessage(pMsg); }
 
 void CTWBrushSlider::OnScroll(UINT, int, CWnd*)
 {

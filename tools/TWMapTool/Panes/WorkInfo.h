@@ -54,6 +54,7 @@ class CTWBrushSlider : public CSliderCtrl
 public:
     MESSAGE_MAP;
     bool Create(CWnd* pParent, UINT nID, CTaskItem* pCaption, COLORREF nGround);
+    bool PreTranslateMessage(MSG* pMsg) override;
 
 private:
     void OnScroll(UINT nCode, int nPosition, CWnd* pBar);

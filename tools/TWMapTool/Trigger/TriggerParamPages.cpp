@@ -304,14 +304,15 @@ void CTriggerItemPage::Leave()
 void CTriggerItemPage::Cancel()
 {
     CTwTrigger& trigger = *m_View.GetTrigger();
+    if (!m_bNew && !m_bChanged)
+        return Leave();
     if (m_bNew)
         RemoveItems(trigger, m_nKind, {m_nItem});
     else if (m_nKind == ITEM_CONDITION)
         Manager().ApplyEditCondition(&trigger, m_nItem);
     else
         Manager().ApplyEditAction(&trigger, m_nItem);
-    if (m_bNew || m_bChanged)   // the map may have been saved since
-        m_View.OnTriggersEdited();
+    m_View.OnTriggersEdited();   // the map may have been saved since
     Leave();
 }
 

@@ -443,7 +443,9 @@ TEST_F(MapToolPanes, BrushesAndCommandsAreAtHand)
     program.Click(hSlider, 10, 10);
     program.Key(VK_END);
     EXPECT_EQ(program.Run([] { return Doc().m_Painter.GetBrush().GetStrength(); }), 10);
-    program.Run([] { CMainFrame::Get()->FocusEditView(); });
+    program.Key('R');   // the heights' brush has a strength of its own
+    EXPECT_EQ(program.Run([] { return Doc().m_Painter.GetBrush().GetStrength(); }), 10);
+    program.Key('R');
     EXPECT_EQ(program.Run([] { return Doc().m_Painter.GetBrush().GetStrength(); }), 255);
 
     program.Command(ID_SHOW_COMMANDS);
