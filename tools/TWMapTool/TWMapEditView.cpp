@@ -295,13 +295,14 @@ void CTWMapEditView::ToggleMode(EDIT_MODE mode)
 
 bool CTWMapEditView::TakeModeKey(const MSG& msg)
 {
-    auto* pView = CTWMapToolDoc::Get()->FindView<CTWMapEditView>();
-    if (msg.message != WM_KEYDOWN || ::GetKeyState(VK_CONTROL) < 0 || !pView || !pView->IsWindowVisible())
+    const EDIT_MODE mode = msg.message == WM_KEYDOWN ? FindMode(&ModeRow::nKey, UINT(msg.wParam)) : MODE_NONE;
+    if (mode == MODE_NONE || ::GetKeyState(VK_CONTROL) < 0)
         return false;
-    const EDIT_MODE mode = FindMode(&ModeRow::nKey, UINT(msg.wParam));
-    if (mode != MODE_NONE)
-        pView->ToggleMode(mode);
-    return mode != MODE_NONE;
+    auto* pView = CTWMapToolDoc::Get()->FindView<CTWMapEditView>();
+    if (!pView || !pView->IsWindowVisible())
+        return false;
+    pView->ToggleMode(mode);
+    return true;
 }
 
 void CTWMapEditView::PlaceProps(int nKind)
