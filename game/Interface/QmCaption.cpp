@@ -5,6 +5,7 @@
 #include "QmCameraObject.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
+#include "QmInterfaceManager.h"
 #include "QmTextTable.h"
 #include "TwUiDrawView.h"
 #include "TwUiFont.h"
@@ -104,11 +105,20 @@ void CQmCaption::Render()
         DrawLines(NameButtons(text.c_str(), nPlayer), m_nWidth / 2 * nPlayer, m_nWidth / 2 * (nPlayer + 1));
 }
 
-/// The last line stands where a single one does.
+/// The last line stands where a single one does; a third one pushes them down. What would lie under the picture of who speaks
+/// stands beside it.
 void CQmCaption::DrawLines(const std::string& text, int nLeft, int nRight) const
 {
-    const std::string lines = STYLE + BreakAtGaps(text, nRight - nLeft);
+    constexpr int nLineHeight = 32;
+    std::string lines = BreakAtGaps(text, nRight - nLeft);
+    const int nSpeakerEnd = CQmInterfaceManager::HasInstance() ? CQmInterfaceManager::GetInstance()->GetSpeakerEnd() : 0;
+    if (nLeft < nSpeakerEnd && (nLeft + nRight - MeasureWidth(lines)) / 2 < nSpeakerEnd) {
+        nLeft = nSpeakerEnd;
+        lines = BreakAtGaps(text, nRight - nLeft);
+    }
+    lines.insert(0, STYLE);
     int nWidth, nRise, nLines;
     g_pUiFont->MeasureText(&nWidth, &nRise, &nLines, nLeft, 0, nRight, -1, lines.c_str());
-    g_pUiFont->DrawText(nLeft, m_nHeight - BAR_HEIGHT / 2 - nRise, nRight, -1, lines.c_str(), 1);
+    const int nTop = std::max(m_nHeight - BAR_HEIGHT / 2 - nRise, m_nHeight - BAR_HEIGHT);   // below what is spoken
+    g_pUiFont->DrawText(nLeft, std::min(nTop, m_nHeight - nLineHeight - nRise), nRight, -1, lines.c_str(), 1);
 }

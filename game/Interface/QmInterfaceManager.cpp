@@ -294,6 +294,12 @@ bool CQmInterfaceManager::IsSpeechPlaying()
     return pSpeech && pSpeech->IsActive();
 }
 
+int CQmInterfaceManager::GetSpeakerEnd() const
+{
+    const CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle);
+    return pSpeech && pSpeech->IsActive() ? pSpeech->GetPortraitWidth() : 0;
+}
+
 void CQmInterfaceManager::ShowMinimap(bool bShow)
 {
     ForEachPlayer<CQmMinimap>(m_MinimapHandle, [=](CQmMinimap& minimap) { minimap.m_bShow = bShow; });

@@ -45,6 +45,7 @@ public:
     float GetLetterBoxState();
     void Say(int nPortrait, int nText);
     bool IsSpeechPlaying();
+    int GetSpeakerEnd() const;   // right edge of the speaker's picture; 0: nobody speaks
     void ShowMinimap(bool bShow);
     void SetMinimapScale(float fScale);
     void SetMinimapPoint(int nMode, const CSmartPtr& hTroop, float u, float v, int nUpdates);

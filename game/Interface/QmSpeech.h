@@ -9,13 +9,13 @@ public:
     void Bind(const CQmUVTable* pPortrait);
     void Start(int nPortrait, int nText, int nLength, int x, int y, int nWidth, int nHeight);
     bool IsActive() const { return m_bActive; }
+    int GetPortraitWidth() const { return m_pPortrait->GetItem(m_nPortrait).nRight; }
 
     void Update() override;
     void Render() override;
 
 private:
     void DrawWords(int nLeft) const;
-    int GetPortraitWidth() const { return m_pPortrait->GetItem(m_nPortrait).nRight; }
 
     const CQmUVTable* m_pPortrait = nullptr;
     int m_nDisplayTime = 0;   // counts down every sixth update; 0: the speaker leaves
