@@ -24,11 +24,11 @@ void Blades(Paint& picture, int nCount, const Color& low, const Color& high, con
 {
     for (int i = 0; i < nCount; ++i) {
         const float x = Random(i, 0, nSeed), y = Random(i, 1, nSeed), fDepth = float(i) / float(nCount);
-        const float fAngle = 6.2832f * (0.45f * Random(i, 2, nSeed) + 0.6f * TilingNoise(x * 9, y * 9, 9, nSeed));
-        const float fLength = 0.006f + 0.011f * Random(i, 3, nSeed);
+        const float fAngle = 6.2832f * (0.2f * Random(i, 2, nSeed) + 0.9f * TilingNoise(x * 14, y * 14, 14, nSeed));
+        const float fLength = 0.005f + 0.008f * Random(i, 3, nSeed);
         const Color color =
             Mix(Mix(low, high, fDepth), dry, TilingClouds(x, y, 13, nSeed + 9) > 0.35f + 0.4f * Random(i, 4, nSeed) ? 0.6f : 0.1f);
-        Stroke(picture, x, y, fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.0025f,
+        Stroke(picture, x, y, fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.002f,
                color * (0.8f + 0.35f * Random(i, 5, nSeed)));
     }
 }
@@ -62,7 +62,7 @@ void Meadow(Paint& picture)
 {
     picture.Fill({}, FromHex(0x545730));
     picture.Cloud({}, 0.2f, 16, 1);
-    Blades(picture, 32000, FromHex(0x5E6836), FromHex(0x848F48), FromHex(0xA0954F), 2);
+    Blades(picture, 50000, FromHex(0x5E6836), FromHex(0x848F48), FromHex(0xA0954F), 2);
     Leaves(picture, 26, 6);
 }
 
