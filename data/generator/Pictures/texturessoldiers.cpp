@@ -174,6 +174,17 @@ void Metal(Paint& picture, const Area& area, DWORD nColor, int nSeed)
     picture.Scratches(area, 0.07f, 40, nSeed);
 }
 
+/// What the arm sees of a shield: bare wood in a rim of leather. The picture goes from the middle of the front to that of the back.
+void ShieldBack(Paint& picture)
+{
+    picture.Each({}, [](Color& pixel, float u, float v) {
+        if (v > 0.5f)
+            pixel = FromHex(0x6E5639) * (0.8f + 0.3f * TilingNoise(u * 48, v * 6, 48, 9));
+        if (v > 0.45f && v < 0.54f)
+            pixel = FromHex(0x4E3A28) * (0.85f + 0.3f * TilingNoise(u * 48, v * 30, 48, 10));
+    });
+}
+
 void Shield(Paint& picture, DWORD nField, DWORD nMark)
 {
     Wood(picture, {}, nField, 5);
@@ -181,8 +192,8 @@ void Shield(Paint& picture, DWORD nField, DWORD nMark)
         if (std::fmod(u * 4, 2.0f) < 1 && v < 0.93f)
             pixel = FromHex(nMark) * (0.94f + 0.1f * TilingNoise(u * 30, v * 30, 64, 8));
     });
-    Metal(picture, {0, 0.9f, 1, 1}, 0x8C8B86, 6);
     Metal(picture, {0, 0, 1, 0.12f}, 0x8C8B86, 7);
+    ShieldBack(picture);
 }
 
 void Leathery(Paint& picture, DWORD nColor, int nSeed)
@@ -324,7 +335,10 @@ const Texture TABLE[] = {
          Metal(p, {0.4f, 0, 1, 1}, 0x9A9DA0, 7);
      }},
     {"data/char/Soldier/Shield.dds", 128, 128, Format::Dxt1, [](Paint& p) { Shield(p, 0x42597A, 0xC2B698); }},
-    {"data/char/Soldier/ShieldHide.dds", 128, 128, Format::Dxt1, [](Paint& p) { Leathery(p, 0x7A5A3C, 8); }},
+    {"data/char/Soldier/ShieldHide.dds", 128, 128, Format::Dxt1, [](Paint& p) {
+         Leathery(p, 0x7A5A3C, 8);
+         ShieldBack(p);
+     }},
     {"data/char/Soldier/Helmet.dds", 128, 128, Format::Dxt1,
      [](Paint& p) {
          Metal(p, {}, 0x74777A, 3);
