@@ -1,10 +1,10 @@
 #include "filesave.h"
 #include "savediary.h"
+#include "savetemp.h"
 #include "winhandle.h"
 #include "winpath.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cerrno>
 #include <cstdlib>
 #include <fcntl.h>
@@ -31,17 +31,6 @@ std::string FollowLinks(const std::string& linuxPath)
 {
     const std::unique_ptr<char, void (*)(void*)> real(realpath(linuxPath.c_str(), nullptr), free);
     return real ? real.get() : linuxPath;
-}
-
-/// A name beside the file that nothing has yet.
-std::string GetFreeName(const std::string& target)
-{
-    static std::atomic<unsigned> count;
-    std::string name;
-    do
-        name = target.substr(0, target.rfind('/') + 1) + "saving-" + std::to_string(getpid()) + "-" + std::to_string(count++) + ".tmp";
-    while (Exists(name));
-    return name;
 }
 
 /// The error that forbids replacing the file, or 0. nMode becomes the file's own mode if it exists.
@@ -112,6 +101,18 @@ private:
 
 void Append(std::vector<SaveStep>& steps, const std::vector<SaveStep>& more) { steps.insert(steps.end(), more.begin(), more.end()); }
 
+/// Gives a file's old content a second name, from which the step brings it back.
+int KeepOldFile(SaveStep& back)
+{
+    do {
+        back.from = GetFreeName(back.to);
+        if (link(back.to.c_str(), back.from.c_str()) != 0 && !CopyBytes(back.to, back.from))   // some disks know no second names
+            return errno;
+        back.pHold = HoldFile(back.from);
+    } while (!back.pHold);
+    return 0;
+}
+
 /// Each file but the last gets a second name for its old content, and the way back from the new one.
 int KeepOldFiles(const std::vector<SaveStep>& files, std::vector<SaveStep>& wayBack, std::string& failed)
 {
@@ -121,12 +122,11 @@ int KeepOldFiles(const std::vector<SaveStep>& files, std::vector<SaveStep>& wayB
             wayBack.push_back({target, ""});
             continue;
         }
-        const std::string old = GetFreeName(target);
-        wayBack.push_back({old, target});
-        if (link(target.c_str(), old.c_str()) == 0 || CopyBytes(target, old))   // some disks know no second names
-            continue;
-        failed = target;
-        return errno;
+        wayBack.push_back({"", target});
+        if (const int nError = KeepOldFile(wayBack.back())) {
+            failed = target;
+            return nError;
+        }
     }
     return 0;
 }
@@ -188,8 +188,9 @@ FileSave::FileSave(const char* szPath) : m_Target(ToLinuxPath(szPath))
         if (fd >= 0) {
             ForgetWriteError(fd);   // the disk may have given it the number of a damaged file that is gone
             close(fd);
+            m_pHold = HoldFile(m_Written);
         }
-    } while (m_nError == EEXIST);
+    } while (m_nError == EEXIST || (!m_nError && !m_pHold));
     m_Path = ToDrivePath(m_Written);
 }
 
@@ -226,12 +227,14 @@ bool FileSave::Finish(bool bLasting)
     if (!m_nError)
         m_nError = CheckWritten(bLasting);
     if (!m_nError && currentSet)
-        currentSet->Add({m_Written, m_Target});
+        currentSet->Add({m_Written, m_Target, m_pHold});
     else if (!m_nError)
         m_nError = rename(m_Written.c_str(), m_Target.c_str()) == 0 ? 0 : errno;
     m_bDone = !m_nError;
-    if (m_bDone && !currentSet)
+    if (m_bDone && !currentSet) {
         KnownFiles::Note(m_Target, true);
+        RemoveLeftovers(m_Target);
+    }
     return m_bDone || Fail(DWORD(m_nError), false);
 }
 
@@ -333,8 +336,13 @@ bool SaveSet::Commit()
     m_nError = ReplaceAll(files, m_Failed);
     if (m_nError)
         return Fail(DWORD(m_nError), false);
-    for (const SaveStep& file : files)
+    std::map<std::string, std::string> folders;   // with one file of each
+    for (const SaveStep& file : files) {
         KnownFiles::Note(file.to, true);
+        folders[file.to.substr(0, file.to.rfind('/'))] = file.to;
+    }
+    for (const auto& [folder, target] : folders)
+        RemoveLeftovers(target);
     return true;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstddef>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -10,6 +11,8 @@
 // Files that belong together: let a SaveSet live around whatever writes them (documents: SaveFiles in savefiles.h). Each
 // FileSave in it is then only made ready, and SaveSet::Commit puts all of them in place, or none.
 // Files that are read to be saved again: NoteFile, so that nobody's changes are overwritten unseen.
+
+class FileHold;
 
 /// New content of a file, written beside it under a name that no other file has. Destroyed before Commit has succeeded, it
 /// leaves the old file as it was and nothing else. A link is replaced, never followed.
@@ -36,6 +39,7 @@ private:
     std::string m_Target;   // Linux paths
     std::string m_Written;
     std::string m_Path;   // drive path of m_Written
+    std::shared_ptr<const FileHold> m_pHold;
     int m_nError = 0;
     bool m_bDone = false;
 };
@@ -48,6 +52,7 @@ bool SaveTextFile(const char* szPath, const std::string& text);
 struct SaveStep
 {
     std::string from, to;
+    std::shared_ptr<const FileHold> pHold = {};   // on a file that was made for this save
 };
 
 /// Files that are saved as one, by this thread. The main file is the one that the user named: it may be a link, whose target

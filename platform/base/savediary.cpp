@@ -113,6 +113,15 @@ void SaveDiary::Remove()
         unlink(m_Path.c_str());
 }
 
+bool HasUnfinishedSaves()
+{
+    std::error_code ignored;
+    for (const auto& entry : std::filesystem::directory_iterator(GetDiaryFolder(), ignored))
+        if (entry.path().extension() == DIARY_ENDING)
+            return true;
+    return false;
+}
+
 bool FinishSaves(std::string* pFailedPath)
 {
     int nFirstError = 0;

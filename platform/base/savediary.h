@@ -5,6 +5,9 @@
 /// Goes on to the first step that fails and gives its error and file; 0: all are taken. A step that was taken before counts as taken.
 int TakeSteps(const std::vector<SaveStep>& steps, std::string& failed);
 
+/// Whether a program ended in the middle of a save that FinishSaves has still to complete, or one is saving just now.
+bool HasUnfinishedSaves();
+
 /// Steps written down in the user's folder before they are taken, so that they can be completed when the program ends in between.
 /// As long as this program lives, no other one touches them.
 class SaveDiary

@@ -6,6 +6,7 @@
 #include <csignal>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
 
 using namespace std::filesystem;
 
@@ -117,8 +118,12 @@ TEST_F(Saving, ASetIsSavedWholeOrNotAtAll)
         bTold |= !bSaved && !files.GetFailedPath().empty() && files.GetError();
         return bSaved;
     };
-    ExpectWholeSaves(
-        {m_Folder, {"map.txt", "side.txt", "other/far.txt"}, [&] { ++nContent; }, save, [&] { return std::exchange(bTold, false); }});
+    const auto wasTold = [&] {
+        SaveTextFile(Drive("neighbour.txt").c_str(), "by a program that knows nothing of the set");
+        return std::exchange(bTold, false);
+    };
+    ExpectWholeSaves({m_Folder, {"map.txt", "side.txt", "other/far.txt"}, [&] { ++nContent; }, save, wasTold});
+    EXPECT_EQ(List(), (Names{"map.txt", "neighbour.txt", "new.txt", "other", "side.txt"}));
 }
 
 TEST_F(Saving, ASetWithOneBadFileLeavesNothingBehind)
@@ -135,6 +140,29 @@ TEST_F(Saving, ASetWithOneBadFileLeavesNothingBehind)
     }
     EXPECT_EQ(Read("map.txt"), "old");
     EXPECT_EQ(List(), (Names{"map.txt", "side.txt"}));
+}
+
+TEST_F(Saving, WhatAKilledProgramLeftGoesWithTheNextSave)
+{
+    const int nProgram = fork();
+    if (nProgram == 0) {
+        const FileSave save(Drive("a.txt").c_str());
+        SaveSet files(Drive("b.txt").c_str());
+        SaveTextFile(Drive("b.txt").c_str(), "half");
+        kill(getpid(), SIGKILL);
+    }
+    waitpid(nProgram, nullptr, 0);
+    ASSERT_EQ(List().size(), 2u);
+    const auto old = List();
+    Write("saving-throws.tmp", "mine");
+    FileSave save(Drive("c.txt").c_str());   // still being written
+    EXPECT_TRUE(SaveTextFile(Drive("a.txt").c_str(), "new"));
+    const Names names = List();
+    EXPECT_EQ(names.size(), 3u);
+    for (const std::string& name : old)
+        EXPECT_EQ(std::count(names.begin(), names.end(), name), 0) << name;
+    EXPECT_TRUE(save.Commit());
+    EXPECT_EQ(List(), (Names{"a.txt", "c.txt", "saving-throws.tmp"}));
 }
 
 TEST_F(Saving, NamesWhatWouldBeLostUnseen)
