@@ -1,4 +1,5 @@
 #include "docking.h"
+#include "arrangement.h"
 #include "qttext.h"
 #include "qtwindow.h"
 #include <QCloseEvent>
@@ -339,23 +340,19 @@ void CXTPDockingPaneManager::RequestWindows()
 
 constexpr const char* LAYOUT_SECTION = "DockingPanes";
 
-void CXTPDockingPaneManager::SaveLayout(const char* szName)
-{
-    const QByteArray state = GetInner(m_pFrame)->saveState();
-    AfxGetApp()->WriteProfileBinary(LAYOUT_SECTION, szName, state.data(), UINT(state.size()));
-}
+void CXTPDockingPaneManager::SaveLayout(const char* szName) { StoreArrangement(LAYOUT_SECTION, szName, GetInner(m_pFrame)->saveState()); }
 
 bool CXTPDockingPaneManager::LoadLayout(const char* szName)
 {
-    const std::vector<BYTE> state = AfxGetApp()->GetProfileBinary(LAYOUT_SECTION, szName);
-    if (state.empty())
+    const QByteArray state = ReadArrangement(LAYOUT_SECTION, szName);
+    if (state.isEmpty())
         return false;
     QMainWindow* pInner = GetInner(m_pFrame);
     FlattenHiddenView(*pInner);
     GetFrameWidget(m_pFrame->m_hWnd)->layout()->activate();
     pInner->layout()->activate();
     const QByteArray first = pInner->saveState();
-    m_bRestored = pInner->restoreState(QByteArray(reinterpret_cast<const char*>(state.data()), state.size()));
+    m_bRestored = pInner->restoreState(state);
     if (std::all_of(m_Panes.begin(), m_Panes.end(), [](const auto& pPane) { return pPane->IsClosed(); })) {
         pInner->restoreState(first);   // a program without any pane looks broken
         m_bRestored = false;

@@ -1,4 +1,5 @@
 #include "toolframe.h"
+#include "arrangement.h"
 #include "commandicons.h"
 #include "docking.h"
 #include "propertygrid.h"
@@ -364,8 +365,7 @@ void CCommandBars::UpdateBars()
 void CCommandBars::SaveState(const char* szSection)
 {
     CWinApp* pApp = AfxGetApp();
-    const QByteArray state = GetFrameWidget(m_pFrame->m_hWnd)->saveState();
-    pApp->WriteProfileBinary(szSection, "State", state.data(), UINT(state.size()));
+    StoreArrangement(szSection, "State", GetFrameWidget(m_pFrame->m_hWnd)->saveState());
     for (const auto& pBar : m_Bars) {
         const CString strBar = std::to_string(pBar->m_nID);
         std::vector<UINT> commands = pBar->GetCommands();
@@ -379,19 +379,16 @@ void CCommandBars::SaveState(const char* szSection)
 bool CCommandBars::LoadState(const char* szSection)
 {
     CWinApp* pApp = AfxGetApp();
-    const std::vector<BYTE> state = pApp->GetProfileBinary(szSection, "State");
-    if (state.empty())
-        return false;
     for (const auto& pBar : m_Bars) {
         const CString strBar = std::to_string(pBar->m_nID);
-        pBar->SetButtonSize(std::clamp(pApp->GetProfileInt(szSection, ("Size" + strBar).c_str(), 16), 16, 64));
+        pBar->SetButtonSize(std::clamp(pApp->GetProfileInt(szSection, ("Size" + strBar).c_str(), pBar->GetButtonSize()), 16, 64));
         const std::vector<BYTE> data = pApp->GetProfileBinary(szSection, ("Commands" + strBar).c_str());
         std::vector<UINT> commands(data.size() / sizeof(UINT));
         std::copy_n(data.data(), commands.size() * sizeof(UINT), reinterpret_cast<BYTE*>(commands.data()));   // also none
         if (!commands.empty() && commands != pBar->GetCommands())
             pBar->SetCommands(commands);
     }
-    return GetFrameWidget(m_pFrame->m_hWnd)->restoreState(QByteArray(reinterpret_cast<const char*>(state.data()), state.size()));
+    return GetFrameWidget(m_pFrame->m_hWnd)->restoreState(ReadArrangement(szSection, "State"));
 }
 
 const MsgMap& CToolFrame::Map()

@@ -77,6 +77,27 @@ TEST(Panes, KeepTheirLayoutWhateverHappensToTheBars)
     program.Run([] { EXPECT_FALSE(GetFrame().m_Panes.LoadLayout("Unknown")); });
 }
 
+TEST(Panes, LeaveADamagedLayoutAlone)
+{
+    GuiProgram program;
+    program.Main();
+    program.Run([] {
+        CWinApp& app = *AfxGetApp();
+        const auto loads = [] { return GetFrame().m_Panes.LoadLayout("Normal") && GetFrame().GetCommandBars().LoadState("Bars"); };
+        GetFrame().m_Panes.SaveLayout("Normal");
+        GetFrame().GetCommandBars().SaveState("Bars");
+        for (const auto& [szSection, szEntry] : {std::pair{"DockingPanes", "Normal"}, {"Bars", "State"}}) {
+            const std::vector<BYTE> whole = app.GetProfileBinary(szSection, szEntry);
+            std::vector<BYTE> damaged = whole;
+            damaged[whole.size() / 2] ^= 0x40;
+            app.WriteProfileBinary(szSection, szEntry, damaged.data(), UINT(damaged.size()));
+            EXPECT_FALSE(loads()) << szSection;
+            app.WriteProfileBinary(szSection, szEntry, whole.data(), UINT(whole.size()));
+            EXPECT_TRUE(loads()) << szSection;
+        }
+    });
+}
+
 TEST(Bars, KeepOnlyTheButtonsThatTheUserChose)
 {
     GuiProgram program;
