@@ -4,12 +4,11 @@
 #include "twfilestream.h"
 #include "twkernel.h"
 #include "wintext.h"
+#include <algorithm>
 #include <cstdlib>
 #include <string>
 
 namespace {
-
-CTwEffectInclude g_EffectInclude;
 
 template <class T>
 void ReleaseObject(T*& pObject)
@@ -218,15 +217,22 @@ void C3DDevice::DrawPrimitiveUP(D3DPRIMITIVETYPE type, UINT nPrimitives, const v
 
 HRESULT C3DDevice::CreateEffectFromFile(const char* szFile, ID3DXEffect** ppEffect, ID3DXEffectPool* pPool)
 {
+    const auto isAsItWas = [](const auto& part) { return TwGetFileTimeStamp(part.first.c_str()) == part.second; };
+    const auto broken = m_BrokenEffects.find(szFile);
+    if (broken != m_BrokenEffects.end() && std::all_of(broken->second.begin(), broken->second.end(), isAsItWas))
+        return E_FAIL;
+    CTwEffectInclude include;
+    include.m_Files[szFile] = TwGetFileTimeStamp(szFile);
     const CTwFileData file(szFile);
     if (!file)
         return file.GetResult();
     ID3DXBuffer* pErrors = nullptr;
-    const HRESULT hr = D3DXCreateEffect(m_pDevice, file.GetData(), file.GetSize(), nullptr, &g_EffectInclude, 0, pPool, ppEffect, &pErrors);
+    const HRESULT hr = D3DXCreateEffect(m_pDevice, file.GetData(), file.GetSize(), nullptr, &include, 0, pPool, ppEffect, &pErrors);
     if (FAILED(hr)) {
         if (pErrors)
             TwDebugOutput(std::string(static_cast<const char*>(pErrors->GetBufferPointer()), pErrors->GetBufferSize()).c_str());
         TwAssert(false, "D3DXEffect Compile Error!!");
+        m_BrokenEffects[szFile] = std::move(include.m_Files);
     }
     ReleaseObject(pErrors);
     return hr;
@@ -365,7 +371,9 @@ void C3DDevice::SetBuiltInShaders(const float* pWorldViewProjection, const float
 
 HRESULT CTwEffectInclude::Open(D3DXINCLUDE_TYPE, const char* szName, const void*, const void** ppData, UINT* pBytes)
 {
-    return OpenIncludeFile(std::string(Kernel().GetDataPath()) + szName, ppData, pBytes);
+    const std::string path = std::string(Kernel().GetDataPath()) + szName;
+    m_Files[path] = TwGetFileTimeStamp(path.c_str());
+    return OpenIncludeFile(path, ppData, pBytes);
 }
 
 HRESULT CTwEffectInclude::Close(const void* pData)

@@ -2,6 +2,8 @@
 
 #include "d3d9.h"
 #include "d3dx9.h"
+#include <map>
+#include <string>
 
 /// The engine's one owner of the graphics device: creation, default states, counted draws, effects and textures from files.
 class C3DDevice
@@ -40,7 +42,8 @@ public:
     int GetPrimitiveCount() const { return m_nPrimitives; }
     void ClearCounters() { m_nDrawCalls = m_nPrimitives = 0; }
 
-    /// Includes are read from the kernel's data folder. With a null pool the effect has parameters of its own.
+    /// Includes are read from the kernel's data folder. With a null pool the effect has parameters of its own. One with a mistake
+    /// is not compiled again before one of its files has changed.
     HRESULT CreateEffectFromFile(const char* szFile, ID3DXEffect** ppEffect, ID3DXEffectPool* pPool);
     /// Loads a .dds, .tga or .bmp file, in which magenta becomes transparent in .bmp; null: it cannot be loaded.
     IDirect3DTexture9* LoadTexture(const char* szFile, DWORD nUsage, int* pFlag = nullptr);
@@ -137,6 +140,7 @@ private:
     IDirect3DVertexShader9* m_pVertexShader = nullptr;
     IDirect3DPixelShader9* m_pPixelShader = nullptr;
     IDirect3DVertexDeclaration9* m_pDeclaration = nullptr;
+    std::map<std::string, std::map<std::string, int>> m_BrokenEffects;   // time stamps of the files that each consists of
 };
 
 /// Resolves the includes of effect files against the kernel's data folder.
@@ -145,6 +149,8 @@ class CTwEffectInclude : public ID3DXInclude
 public:
     HRESULT Open(D3DXINCLUDE_TYPE type, const char* szName, const void* pParent, const void** ppData, UINT* pBytes) override;
     HRESULT Close(const void* pData) override;
+
+    std::map<std::string, int> m_Files;   // that were asked for, with their time stamps
 };
 
 /// Takes include names as they are.

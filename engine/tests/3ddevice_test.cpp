@@ -1,7 +1,9 @@
 #include "3ddevice.h"
 #include <gtest/gtest.h>
 #include <algorithm>
+#include <chrono>
 #include <cstring>
+#include <filesystem>
 #include "enginescene.h"
 #include "twfilestream.h"
 #include "twtexture.h"
@@ -62,21 +64,44 @@ TEST(Device, LoadsTexturesByExtension)
     }
 }
 
+static void WriteText(const char* szPath, const char* szText)
+{
+    CTwFileStream(szPath, CTwFileStream::WRITE).Write(szText, DWORD(strlen(szText)), 0);
+}
+
+constexpr const char* EFFECT = "#include \"Shared.fxh\"\nfloat4 VS(float3 p : POSITION) : POSITION { return float4(p, 1); }\n"
+                               "technique T { pass p { VertexShader = compile vs_3_0 VS(); PixelShader = compile ps_3_0 PS(); } }";
+
 TEST(Device, FindsIncludesInTheDataFolder)
 {
     EngineScene scene;
-    const auto write = [](const char* szPath, const char* szText) {
-        CTwFileStream(szPath, CTwFileStream::WRITE).Write(szText, DWORD(strlen(szText)), 0);
-    };
-    write("data\\Material\\Shared.fxh", "float4 PS() : COLOR { return 1; }");
-    write("away.fx", "#include \"Shared.fxh\"\nfloat4 VS(float3 p : POSITION) : POSITION { return float4(p, 1); }\n"
-                     "technique T { pass p { VertexShader = compile vs_3_0 VS(); PixelShader = compile ps_3_0 PS(); } }");
+    WriteText("data\\Material\\Shared.fxh", "float4 PS() : COLOR { return 1; }");
+    WriteText("away.fx", EFFECT);
     ID3DXEffect* pEffect = nullptr;
     EXPECT_EQ(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", &pEffect, nullptr), S_OK);
     ASSERT_TRUE(pEffect);
     pEffect->Release();
-    write("away.fx", "#include \"Missing.fxh\"\n");
+    WriteText("away.fx", "#include \"Missing.fxh\"\n");
     EXPECT_TRUE(FAILED(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", &pEffect, nullptr)));
+}
+
+TEST(Device, CompilesAMistakeOnceUntilAFileChanges)
+{
+    EngineScene scene;
+    const std::filesystem::path include = "data/Material/Shared.fxh";
+    const auto compiles = [&] {
+        TwComPtr<ID3DXEffect> pEffect;
+        return SUCCEEDED(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", TwReceive(pEffect), nullptr));
+    };
+    WriteText("data\\Material\\Shared.fxh", "float4 PS() : COLOR { return +; }");
+    WriteText("away.fx", EFFECT);
+    EXPECT_FALSE(compiles());
+    const auto time = last_write_time(include);
+    WriteText("data\\Material\\Shared.fxh", "float4 PS() : COLOR { return 1; }");
+    last_write_time(include, time);
+    EXPECT_FALSE(compiles()) << "nobody can see that it has changed";
+    last_write_time(include, time + std::chrono::seconds(1));
+    EXPECT_TRUE(compiles());
 }
 
 TEST(Device, KeepsTenStates)
