@@ -83,10 +83,25 @@ void CFXToolManager::TellFilesElsewhere(const CString& strPath) const
     TellOfFilesElsewhere(strPath, files);
 }
 
-void CFXToolManager::TellFilesNotShown() const
+static void AddMissingTextures(int nSkin, std::set<CString>& files)
+{
+    std::vector<std::string> names;
+    Kernel().QueryKernel(KERNEL_QUERY_SKIN_INFO, nSkin, reinterpret_cast<intptr_t>(&names));
+    for (const std::string& name : names)
+        if (!name.empty() && Kernel().FindTexture(name.c_str()) == -1)
+            files.insert(name);
+}
+
+void CFXToolManager::TellFilesNotShown(const CToolFXElement* pOnly) const
 {
     std::set<CString> files;
+    if (!pOnly)
+        AddMissingTextures(m_nBackgroundSkin, files);
     for (const auto& pEntry : m_ListEntries) {
+        if (pOnly && pEntry.get() != pOnly)
+            continue;
+        if (const auto* pMesh = dynamic_cast<const CToolFXMeshElement*>(pEntry.get()))
+            AddMissingTextures(pMesh->GetSkin(), files);
         const auto* pParticle = dynamic_cast<const CToolFXParticleElement*>(pEntry.get());
         const CTwParticleGroup* pGroup = pParticle ? pParticle->GetGroup() : nullptr;
         for (int i = 0; pGroup && i < pGroup->GetEmitterCount(); ++i)

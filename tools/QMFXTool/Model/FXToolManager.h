@@ -123,8 +123,9 @@ public:
     bool SavePackage(const CString& strPath);
     bool LoadPackage(const CString& strPath);
     const CString& GetError() const { return m_strError; }
-    /// After files were loaded: which pictures of the particles are not there, and which files others of their names keep away.
-    void TellFilesNotShown() const;
+    /// After files were loaded, for one entry of the list or for all: which pictures of particles and models are not there, and
+    /// which files others of their names keep away.
+    void TellFilesNotShown(const CToolFXElement* pOnly = nullptr) const;
     /// Since the project was made, opened or saved.
     bool IsModified() const { return GetWork() != m_SavedWork; }
     /// Nothing was added since New.

@@ -25,6 +25,7 @@ public:
 
     /// The parameters are known that the custom tables drive; without the skin they are not.
     bool CanExport() const;
+    int GetSkin() const { return m_nLoadIndex; }   // -1: not loaded
 
 protected:
     void AddMissingKeys() override;

@@ -117,6 +117,7 @@ void CToolFXObject::PropertyChanged(int nPage, int nItem)
             ShowMessage(strOthers);
             SendToPane(ID_PANE_PROPERTIES, WM_FX_SHOW_PAGE, 0, -1);
         }
+        manager.TellFilesNotShown();
     }
     manager.RedrawScene();
 }

@@ -187,7 +187,9 @@ void CParticlePaneView::OnAdd()
         ShowMessage(Manager().GetError());
         return;
     }
-    m_Tree.SelectOnly(InsertEntry(*Manager().AddListEntry(std::move(pEntry))));
+    const CToolFXElement* pAdded = Manager().AddListEntry(std::move(pEntry));
+    m_Tree.SelectOnly(InsertEntry(*pAdded));
+    Manager().TellFilesNotShown(pAdded);
 }
 
 void CParticlePaneView::OnRemove()
@@ -224,6 +226,8 @@ void CParticlePaneView::OnModify()
     SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_LIST_ENTRY_CHANGED);
     ShowEntry(pEntry);
     Manager().Start();
+    if (pEntry->m_strFilePath != strFile)
+        Manager().TellFilesNotShown(pEntry);
 }
 
 void CParticlePaneView::OnCreateParticle()

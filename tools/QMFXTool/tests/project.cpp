@@ -100,7 +100,7 @@ TEST_F(EffectTool, OpensAProjectWhoseBackgroundLiesInAFolderOfLongForeignName)
     for (int i = 0; i < 70; ++i)
         folder += "\xE0\xB8\x81";   // a Thai letter, which takes 8 bytes in a path
     std::filesystem::create_directory(folder);
-    for (const std::string file : {"flag.skin", "flag.tm"})
+    for (const std::string file : {"flag.skin", "flag.tm", "fxFlag.dds"})
         std::filesystem::copy_file(ToLinuxPath(GetPath(file.c_str()).c_str()), folder + '/' + file);
     m_pProgram->Run([&] {
         Manager().SetBackgroundMesh(ToDrivePath(folder + "/flag.skin"));
@@ -187,14 +187,16 @@ TEST_F(EffectTool, ExportsNoEffectWithoutItsParticles)
     EXPECT_TRUE(ReadBytes(GetPath("fire.tfx")) == before);
 }
 
-TEST_F(EffectTool, NamesTheTexturesThatItsParticlesMiss)
+TEST_F(EffectTool, NamesTheTexturesThatItsParticlesAndModelsMiss)
 {
     Start();
-    std::filesystem::remove(ToLinuxPath(GetPath("blazeFlame.dds").c_str()));
-    Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
-    const std::vector<CString> boxes = m_pProgram->Boxes();
-    ASSERT_EQ(boxes.size(), 1u);
-    EXPECT_NE(boxes[0].find("blazeFlame.dds"), CString::npos) << ToUtf8(boxes[0]);
+    for (const auto& [szTexture, szProject] : {std::pair{"blazeFlame.dds", "fire.fxw"}, {"fxFlag.dds", "flag.fxw"}}) {
+        std::filesystem::remove(ToLinuxPath(GetPath(szTexture).c_str()));
+        Choose(ID_FILE_OPEN, GetPath(szProject));
+        const std::vector<CString> boxes = m_pProgram->Boxes();
+        ASSERT_EQ(boxes.size(), 1u) << szProject;
+        EXPECT_NE(boxes[0].find(szTexture), CString::npos) << ToUtf8(boxes[0]);
+    }
 }
 
 TEST_F(EffectTool, OpensWhatWasSavedBefore)
