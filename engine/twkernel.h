@@ -569,7 +569,7 @@ private:
     void NoteOtherFile(const std::string& path, const char* szLoaded);
     int LoadMeshFile(int nSlot, const char* szFile);
     int LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder);
-    int LoadTextureFile(const char* szFile, int nType, DWORD nUsage, bool bInFolder);
+    int LoadTextureFile(const char* szFile, const std::string& fullName, int nType, DWORD nUsage);
 
     bool m_bInitialized = false;
     std::unique_ptr<C3DDevice> m_pDevice;

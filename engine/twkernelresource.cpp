@@ -1,6 +1,7 @@
 // The slots of shared, file-backed resources, and the folders that they are loaded from.
 #include <algorithm>
 #include <cstring>
+#include <filesystem>
 #include <utility>
 #include "3ddevice.h"
 #include "twani.h"
@@ -20,6 +21,7 @@
 #include "twslottable.h"
 #include "twstringpool.h"
 #include "twtexture.h"
+#include "winpath.h"
 #include "winsystem.h"
 #include "wintext.h"
 
@@ -56,6 +58,27 @@ DWORD GetFreeMemory()
     return status.dwAvailPhys;
 }
 
+/// Whether two files lie beside each other and differ only in the letter case of their names.
+bool AreTwins(const char* szA, const char* szB)
+{
+    std::error_code error;
+    return std::strcmp(szA, szB) != 0 && _stricmp(szA, szB) == 0 &&
+           !std::filesystem::equivalent(ToLinuxPath(szA), ToLinuxPath(szB), error) && !error;
+}
+
+/// Slot of the resource whose file has this name in any letter case, in whatever folder, but for the twins of the file itself.
+template <class List>
+int FindFileAnyCase(const List& list, const std::string& path)
+{
+    const char* szName = TwGetFileName(path.c_str());
+    const auto isIt = [&](const auto* pResource) {
+        return pResource && IsForAll(*pResource) && _stricmp(pResource->GetFileName(), szName) == 0 &&
+               !AreTwins(pResource->GetName(), path.c_str());
+    };
+    const auto found = *szName ? std::find_if(list.begin(), list.end(), isIt) : list.end();
+    return found == list.end() ? -1 : int(found - list.begin());
+}
+
 void ForgetPoses(int nAni)
 {
     g_SmallAniCache.RemoveSlot(nAni);
@@ -81,13 +104,13 @@ void CTwKernel::FlushResources()
 
 void CTwKernel::NoteOtherFile(const std::string& path, const char* szLoaded)
 {
-    if (!TwIsSameFileAnyCase(path.c_str(), szLoaded))
+    if (path != szLoaded)
         m_OtherFiles.emplace(path, szLoaded);
 }
 
 // Meshes
 
-int CTwKernel::FindMesh(const char* szFile) { return FindFile(m_pMeshList, szFile, TwIsSameFile); }
+int CTwKernel::FindMesh(const char* szFile) { return FindFile(m_pMeshList, szFile); }
 
 int CTwKernel::FindEmptyMeshSlot()
 {
@@ -175,7 +198,7 @@ void CTwKernel::ReloadMeshes()
 
 // Animation sets
 
-int CTwKernel::FindAni(const char* szFile) { return FindFile(m_pAniList, szFile, TwIsSameFile); }
+int CTwKernel::FindAni(const char* szFile) { return FindFile(m_pAniList, szFile); }
 
 int CTwKernel::FindEmptyAniSlot()
 {
@@ -256,7 +279,7 @@ void CTwKernel::RemoveAniBone(int nAni, int nBone)
 
 // Effect materials
 
-int CTwKernel::FindMaterial(const char* szFile) { return FindFile(m_pMaterialList, szFile, TwIsSameFile); }
+int CTwKernel::FindMaterial(const char* szFile) { return FindFile(m_pMaterialList, szFile); }
 int CTwKernel::FindEmptyMaterialSlot() { return FindEmpty(m_pMaterialList); }
 CTwMaterial* CTwKernel::GetMaterial(int nSlot) const { return GetEntry(m_pMaterialList, nSlot); }
 
@@ -373,7 +396,7 @@ void CTwKernel::OnResetVertexDeclarations()
 
 // Textures
 
-int CTwKernel::FindTexture(const char* szFile) { return FindFile(m_pTextureList, szFile, TwIsSameFileAnyCase); }
+int CTwKernel::FindTexture(const char* szFile) { return szFile ? FindFileAnyCase(m_pTextureList, GetFullName(szFile)) : -1; }
 int CTwKernel::FindEmptyTextureSlot() { return FindEmpty(m_pTextureList); }
 
 int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bool bInFolder)
@@ -381,19 +404,20 @@ int CTwKernel::LoadTextureOfType(const char* szFile, int nType, DWORD nUsage, bo
     if (!szFile)
         return -1;
     const bool bOwn = std::exchange(g_bForceLoadTexture, false) || m_bLoadOwn;
-    const int nSlot = bOwn ? -1 : FindTexture(szFile);
+    const std::string name = bInFolder ? GetFullName(szFile) : szFile;
+    const int nSlot = bOwn ? -1 : FindFileAnyCase(m_pTextureList, name);
     if (nSlot == -1) {
-        const int nNew = LoadTextureFile(szFile, nType, nUsage, bInFolder);
+        const int nNew = LoadTextureFile(szFile, name, nType, nUsage);
         if (nNew != -1)
             m_pTextureList[nNew]->SetShared(!bOwn);
         return nNew;
     }
-    NoteOtherFile(bInFolder ? GetFullName(szFile) : szFile, m_pTextureList[nSlot]->GetName());
+    NoteOtherFile(name, m_pTextureList[nSlot]->GetName());
     m_pTextureList[nSlot]->AddRef();
     return nSlot;
 }
 
-int CTwKernel::LoadTextureFile(const char* szFile, int nType, DWORD nUsage, bool bInFolder)
+int CTwKernel::LoadTextureFile(const char* szFile, const std::string& fullName, int nType, DWORD nUsage)
 {
     static constexpr struct
     {
@@ -403,11 +427,10 @@ int CTwKernel::LoadTextureFile(const char* szFile, int nType, DWORD nUsage, bool
     const int nSlot = FindEmptyTextureSlot();
     if (!TwAssert(nSlot != -1, "nIndex!=-1"))
         return -1;
-    const std::string name = bInFolder ? GetFullName(szFile) : szFile;
     const LoadingStep log(std::string(texts[nType].szLog) + szFile);
     auto pTexture = std::make_unique<CTwTexture>();
-    if (FAILED(pTexture->Load(m_pDevice.get(), name.c_str(), nType, nUsage))) {
-        TwDebugPrint("%s %sTexture File Not Found!!\n", name.c_str(), texts[nType].szKind);
+    if (FAILED(pTexture->Load(m_pDevice.get(), fullName.c_str(), nType, nUsage))) {
+        TwDebugPrint("%s %sTexture File Not Found!!\n", fullName.c_str(), texts[nType].szKind);
         return -1;
     }
     m_pTextureList[nSlot] = pTexture.release();
@@ -526,7 +549,7 @@ void CTwKernel::ReloadTexture(int nSlot)
 
 // Skins
 
-int CTwKernel::FindSkin(const char* szFile) { return FindFile(m_pSkinList, szFile, TwIsSameFileAnyCase); }
+int CTwKernel::FindSkin(const char* szFile) { return szFile ? FindFileAnyCase(m_pSkinList, GetFullName(szFile)) : -1; }
 int CTwKernel::FindEmptySkinSlot() { return FindEmpty(m_pSkinList); }
 
 int CTwKernel::LoadSkin(int nSlot, const char* szFile)
@@ -651,7 +674,7 @@ void CTwKernel::ApplySkinToObject(int nObject, int nSkin)
 
 // Particle groups
 
-int CTwKernel::FindParticleGroup(const char* szFile) { return FindFile(m_ParticleGroupList, szFile, TwIsSameFile); }
+int CTwKernel::FindParticleGroup(const char* szFile) { return FindFile(m_ParticleGroupList, szFile); }
 
 int CTwKernel::FindEmptyParticleGroupSlot()
 {

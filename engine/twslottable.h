@@ -11,9 +11,6 @@
 // What the kernel's tables of shared resources have in common: arrays of pointers, null where a slot is free, to resources that
 // count their references.
 
-inline bool TwIsSameFile(const char* a, const char* b) { return a && b && std::strcmp(a, b) == 0; }
-inline bool TwIsSameFileAnyCase(const char* a, const char* b) { return a && b && _stricmp(a, b) == 0; }
-
 /// Some meshes and textures are their loader's own.
 template <class Resource>
 bool IsForAll(const Resource& resource)
@@ -25,13 +22,13 @@ bool IsForAll(const Resource& resource)
 
 /// Slot of the resource whose file has this name, in whatever folder; -1: none. Created textures have no name.
 template <class List>
-int FindFile(const List& list, const char* szFile, bool (*pfnIsSame)(const char*, const char*))
+int FindFile(const List& list, const char* szFile)
 {
     const char* szName = szFile ? TwGetFileName(szFile) : "";
     if (!*szName)
         return -1;
     for (size_t i = 0; i < list.size(); ++i)
-        if (list[i] && IsForAll(*list[i]) && pfnIsSame(list[i]->GetFileName(), szName))
+        if (list[i] && IsForAll(*list[i]) && std::strcmp(list[i]->GetFileName(), szName) == 0)
             return int(i);
     return -1;
 }
@@ -89,7 +86,7 @@ FilePlace FindPlace(List& list, int nSlot, const char* szFile, int nFirstFree, c
     if (!szFile || nSlot >= int(list.size()))
         return {-1, false};
     if (nSlot == -1)
-        nSlot = FindFile(list, szFile, TwIsSameFile);
+        nSlot = FindFile(list, szFile);
     if (nSlot == -1)
         nSlot = FindEmpty(list, nFirstFree);
     if (!TwAssert(nSlot >= 0, szNoSlot))

@@ -48,6 +48,7 @@ CQmStageData& CQmStageData::operator=(CQmStageData&&) = default;
 int CQmWorld::LoadStage(const char* szMap, int nPlayers)
 {
     Release();
+    Kernel().FlushResources();   // files that have changed are read anew
     m_pTroopManager = std::make_unique<CQmTroopManager>();
     if (!TwAssert(m_pTroopManager->LoadResources(), "0 && \"Troop Init\"") || !LoadMap(szMap)) {
         Release();
@@ -84,7 +85,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
         LoadTriggers(szMap);
     }
     m_pAbilityManager = std::make_unique<CQmAbilityManager>();
-    Kernel().FlushSkins();   // what only the last stage used, and in the next lines too
+    Kernel().FlushSkins();   // what only loading used, and in the next lines too
     Kernel().FlushVertexDeclarations();
     Kernel().FlushAnis();
     m_bLoaded = true;

@@ -333,17 +333,38 @@ TEST(KernelResources, FailedLoadsLeaveNothingBehind)
     EXPECT_EQ(kernel.FindMesh("broken.tm"), -1);
 }
 
-TEST(KernelResources, OwnTexturesAreNobodyElses)
+static void WriteTexture(const char* szFile, int nSize)
 {
-    constexpr const char* szFile = "River.dds";
-    EngineScene scene;
     D3DXImage image;
     image.format = D3DFMT_A8R8G8B8;
-    image.width = image.height = image.levels = 1;
+    image.width = image.height = nSize;
+    image.levels = 1;
     image.Allocate();
     std::vector<BYTE> bytes;
     ASSERT_EQ(D3DXWriteImage(image, D3DXIFF_DDS, bytes), D3D_OK);
     CTwFileStream(szFile, CTwFileStream::WRITE).Write(bytes.data(), DWORD(bytes.size()), 0);
+}
+
+TEST(KernelResources, NamesThatDifferInLetterCaseMayBeTwoFiles)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    WriteTexture("River.dds", 1);
+    const int nFirst = kernel.LoadTexture("River.dds", 0);
+    EXPECT_EQ(kernel.LoadTexture("RIVER.dds", 0), nFirst);
+    std::ofstream("river.dds") << std::ifstream("River.dds").rdbuf();   // by its Linux name: a new file
+    WriteTexture("river.dds", 2);
+    EXPECT_EQ(kernel.GetTextureInfo(kernel.LoadTexture("river.dds", 0)).nWidth, 2);
+    EXPECT_EQ(kernel.LoadTexture("River.dds", 0), nFirst);
+    EXPECT_EQ(kernel.LoadTexture("elsewhere\\river.dds", 0), nFirst);
+    EXPECT_TRUE(kernel.TakeOtherFiles().contains(kernel.GetFullName("elsewhere\\river.dds")));
+}
+
+TEST(KernelResources, OwnTexturesAreNobodyElses)
+{
+    constexpr const char* szFile = "River.dds";
+    EngineScene scene;
+    WriteTexture(szFile, 1);
     CTwKernel& kernel = scene.Kernel();
     const int nShared = kernel.LoadTexture(szFile, 0), nOwn = kernel.LoadOwnTexture(szFile, 0);
     EXPECT_NE(nOwn, -1);

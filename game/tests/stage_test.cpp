@@ -184,3 +184,19 @@ TEST_F(NextBattle, IsLikeTheFirstHoweverTheLastOneWasLeft)
         EXPECT_EQ(nDifferent, 0) << way.szName;
     }
 }
+
+TEST_F(NextBattle, ShowsFilesAsTheyAreNow)
+{
+    const std::filesystem::path hero = Linux("data/char/Warden"), soldier = Linux("data/char/Soldier");
+    const std::pair<std::filesystem::path, std::filesystem::path> files[] = {{hero / "Warden.dds", hero / "Duelist.dds"},
+                                                                             {hero / "Warden.tm", hero / "Duelist.tm"},
+                                                                             {hero / "Warden.ta", soldier / "Soldier.ta"}};
+    std::vector<DWORD> before = Play().Picture;
+    for (const auto& [shown, other] : files) {
+        std::filesystem::remove(shown);   // a link
+        std::filesystem::create_symlink(other, shown);
+        std::vector<DWORD> picture = Play().Picture;
+        EXPECT_TRUE(picture != before) << shown;
+        before = std::move(picture);
+    }
+}

@@ -262,13 +262,10 @@ void CTwMTBridge::NewModel()
 int CTwMTBridge::LoadOtherSkin(const char* szPath)
 {
     m_pKernel->FlushResources();
-    const int nSkin = m_pKernel->LoadSkin(-1, szPath);
-    const CString strOthers = ReportOtherFiles();
-    if (nSkin != -1 && strOthers.empty())
-        return nSkin;
-    m_pKernel->DestroySkin(nSkin);
-    SetLastError(MT_ERROR_LOAD, strOthers.empty() ? CString("skin 파일이 없습니다\n") + szPath : strOthers);
-    return -1;
+    const int nSkin = m_pKernel->LoadOwnSkin(-1, szPath);   // from its files, whatever is in use already
+    if (nSkin == -1)
+        SetLastError(MT_ERROR_LOAD, CString("skin 파일이 없습니다\n") + szPath);
+    return nSkin;
 }
 
 bool CTwMTBridge::OpenSky(const char* szPath)

@@ -457,6 +457,22 @@ TEST_F(Models, AreReadAnewFromTheirFiles)
     ExpectFilesAreReadAnew([this] { Start(); }, change, open);
 }
 
+TEST_F(Models, ASkyShowsItsPictureAsItIsNow)
+{
+    AddParts({"data/sky"});
+    Start();
+    const auto open = [&] {
+        m_pProgram->Run([&] {
+            EXPECT_TRUE(Bridge().OpenSky(GetPath("sky\\sky.skin").c_str()));
+            Bridge().Render();
+        });
+        return GetColors(m_pProgram->Run([] { return CMainFrame::GetActive3DView()->m_hWnd; }));
+    };
+    const std::string before = open();
+    WriteBytes(GetPath("sky\\Sky.dds"), ReadBytes(GetPath("prop\\Crate.dds")));
+    EXPECT_NE(open(), before);
+}
+
 TEST_F(Models, MayBeCalledLikeTheToolsOwn)
 {
     Start();
