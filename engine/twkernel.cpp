@@ -53,33 +53,6 @@ float DistanceTo(const TwOBB& box, const TwFrustum& frustum)
     return D3DXVec3Length(&toBox);
 }
 
-/// Whether an object beside the picture may throw its shadow into it.
-bool ThrowsShadowInto(CTwObject& object, const CTwCamera& camera, const CTwShadowMgr& shadows, float* pDistance)
-{
-    constexpr float fFarthest = 6000;   // farther away nobody throws one
-    const D3DXVECTOR4 light = shadows.GetLightDirection4();
-    TwOBB box;
-    if (object.GetShadowType() != 1 || light.y >= 0 || !object.GetBox(&box))   // the light is known from the first frame on
-        return false;
-    *pDistance = DistanceTo(box, camera.GetFrustumNear());
-    if (*pDistance > fFarthest)
-        return false;
-    box.ComputeCorners();
-    AABB reach;
-    reach.Reset();
-    for (const D3DXVECTOR3& corner : box.vCorner)
-        reach.AddPoint(corner.x, corner.y, corner.z);
-    const D3DXVECTOR3 fall = D3DXVECTOR3(light.x, light.y, light.z) * ((reach.vMin.y - reach.vMax.y) / light.y);
-    const AABB body = reach;
-    reach.AddPoint(body.vMin.x + fall.x, body.vMin.y, body.vMin.z + fall.z);
-    reach.AddPoint(body.vMax.x + fall.x, body.vMin.y, body.vMax.z + fall.z);
-    const D3DXVECTOR3 extent = reach.GetExtent();
-    TwOBB whole;
-    whole.vCenter = reach.GetCenter();
-    std::copy_n(&extent.x, 3, whole.fExtent);
-    return TestBoxFrustum(whole, camera.GetFrustumMiddle());
-}
-
 /// Each ring around a camera begins a fifth farther away than the one before.
 int GetRing(float fDistance) { return int(4 * std::log2(1 + fDistance)); }
 
@@ -348,6 +321,7 @@ void CTwKernel::UpdateFrame()
         BuildPointLightLists();
         static std::vector<std::tuple<int, int, float>> visible;   // ring, object, distance; kept, so that frames allocate nothing
         visible.clear();
+        const CTwShadowReach shadows(*pCamera, m_pShadowMgr.get());
         for (size_t n = 0; n < m_UpdateList.size(); ++n) {
             const int nObject = m_UpdateList[n];
             PrefetchObjects(m_UpdateList, n);
@@ -356,9 +330,8 @@ void CTwKernel::UpdateFrame()
                 continue;
             float fDistance = 0;
             if (!CullObject(m_CameraList[i], nObject, &fDistance)) {
-                const bool bShadows = m_pWorld && m_pShadowMgr;
-                if (bShadows && ThrowsShadowInto(*pObject, *pCamera, *m_pShadowMgr, &fDistance) && PlaceObject(*pObject, fDistance))
-                    pCamera->AddShadowObject(nObject);
+                if (shadows.Includes(*pObject, &fDistance) && PlaceObject(*pObject, fDistance))
+                    pCamera->AddUnseenShadowObject(nObject, fDistance);
                 else
                     pObject->OnCulled();
                 continue;

@@ -211,10 +211,10 @@ void CTwCamera::SetupReflection(const D3DXPLANE& plane)
 
 void CTwCamera::ApplyRenderDistances() const
 {
-    for (size_t i = 0; i < m_RenderList.size(); ++i) {
-        CTwObject* pObject = Kernel().GetObject(m_RenderList[i]);
-        if (pObject && pObject->GetCameraDistance() != m_RenderDistances[i])
-            pObject->SetCameraDistance(m_RenderDistances[i]);
+    for (const auto& [nObject, fDistance] : m_Distances) {
+        CTwObject* pObject = Kernel().GetObject(nObject);
+        if (pObject && pObject->GetCameraDistance() != fDistance)
+            pObject->SetCameraDistance(fDistance);
     }
 }
 
@@ -227,7 +227,7 @@ void CTwCamera::SortAlphaObjects()
 void CTwCamera::ClearRenderLists()
 {
     m_RenderList.clear();
-    m_RenderDistances.clear();
+    m_Distances.clear();
     m_AlphaList.clear();
     m_ShadowList.clear();
 }

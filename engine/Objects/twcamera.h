@@ -1,4 +1,5 @@
 #pragma once
+#include <utility>
 #include <vector>
 #include "d3d9types.h"
 #include "d3dx9math.h"
@@ -76,13 +77,19 @@ public:
     void AddRenderObject(int nObject, float fDistance = 0)
     {
         m_RenderList.push_back(nObject);
-        m_RenderDistances.push_back(fDistance);
+        m_Distances.emplace_back(nObject, fDistance);
     }
     void AddAlphaObject(int nObject) { m_AlphaList.push_back(nObject); }
     void SortAlphaObjects();   // from the nearest to the farthest
     void AddShadowObject(int nObject) { m_ShadowList.push_back(nObject); }
+    /// One beside the picture, which isn't on the render list.
+    void AddUnseenShadowObject(int nObject, float fDistance)
+    {
+        m_ShadowList.push_back(nObject);
+        m_Distances.emplace_back(nObject, fDistance);
+    }
     void ClearRenderLists();
-    /// Tells the objects of the render list how far they are from this camera.
+    /// Tells the objects of these lists how far they are from this camera.
     void ApplyRenderDistances() const;
     const std::vector<int>& GetRenderList() const { return m_RenderList; }
     /// What the alpha pass draws of the render list; known after the opaque pass.
@@ -113,10 +120,10 @@ private:
     D3DXVECTOR4 m_vFogFactor{0, 1, 0, 0};   // end, 1 / (end - start)
     D3DXVECTOR4 m_vFogColor{1, 1, 1, 1};
     std::vector<int> m_RenderList;
-    std::vector<float> m_RenderDistances;   // of the same objects
     std::vector<int> m_AlphaList;
     std::vector<int> m_ShadowList;
-    TwFrustum m_Frustum[3];   // near, middle, far
+    std::vector<std::pair<int, float>> m_Distances;   // of the objects on both lists
+    TwFrustum m_Frustum[3];                           // near, middle, far
 };
 
 /// Draws only the objects that it was given, into a texture of its own.

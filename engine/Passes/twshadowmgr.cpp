@@ -199,3 +199,42 @@ int CTwShadowMgr::Render(C3DDevice* pDevice)
 CTwMaterial* CTwShadowMgr::GetShadowMaterial() const { return m_nMaterial == -1 ? nullptr : Kernel().GetMaterial(m_nMaterial); }
 
 void CTwShadowMgr::SetVertexDeclaration(int nTechnique) { Kernel().SetVertexDeclaration(m_nDeclarations[nTechnique]); }
+
+CTwShadowReach::CTwShadowReach(const CTwCamera& camera, CTwShadowMgr* pShadows) : m_View(camera.GetFrustumMiddle())
+{
+    if (pShadows) {
+        pShadows->UpdateLight();
+        m_vLight = pShadows->GetLightDirection();
+    }
+    for (int i = 0; i < 6; ++i)
+        m_fApproach[i] = -D3DXVec3Dot(&m_View.vPlaneNormal[i], &m_vLight);
+}
+
+bool CTwShadowReach::Includes(CTwObject& object, float* pDistance) const
+{
+    TwOBB box;
+    if (object.GetShadowType() == 0 || m_vLight.y >= 0 || !object.GetBox(&box))
+        return false;
+    const D3DXVECTOR3 toBox = box.vCenter - m_View.vPosition;
+    *pDistance = D3DXVec3Length(&toBox);
+    if (*pDistance >= MAX_DISTANCE)
+        return false;
+    const auto getReach = [&box](const D3DXVECTOR3& direction) {
+        float fReach = 0;
+        for (int i = 0; i < 3; ++i)
+            fReach += std::fabs(D3DXVec3Dot(&direction, &box.vAxis[i])) * box.fExtent[i];
+        return fReach;
+    };
+    float fFall = 0;   // along the light, until the box would be in the picture
+    for (int i = 0; i < 6; ++i) {
+        const D3DXVECTOR3& normal = m_View.vPlaneNormal[i];
+        const float fOutside = D3DXVec3Dot(&normal, &box.vCenter) + m_View.fPlaneDistance[i] - getReach(normal);
+        if (fOutside <= 0)
+            continue;
+        if (m_fApproach[i] <= 0)
+            return false;
+        fFall = std::max(fFall, fOutside / m_fApproach[i]);
+    }
+    const D3DXVECTOR3 place = box.vCenter + m_vLight * fFall;
+    return place.y + getReach({0, 1, 0}) > Kernel().GetWorldHeightAt(place.x, place.z);
+}

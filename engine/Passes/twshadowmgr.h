@@ -5,8 +5,10 @@
 #include "d3dx9math.h"
 #include "twbox.h"
 #include "twcomptr.h"
+#include "twfrustum.h"
 
 class C3DDevice;
+class CTwCamera;
 class CTwMaterial;
 class CTwObject;
 
@@ -39,6 +41,7 @@ public:
     const D3DXMATRIX& GetLightViewProjection() const { return m_LightViewProjection; }
     const D3DXMATRIX& GetLightTextureMatrix() const { return m_LightTexture; }
     const D3DXMATRIX& GetViewToLight() const { return m_ViewToLight; }
+    const D3DXVECTOR3& GetLightDirection() const { return m_vLight; }
     D3DXVECTOR4 GetLightDirection4() const { return D3DXVECTOR4(m_vLight.x, m_vLight.y, m_vLight.z, 0); }
     CTwMaterial* GetShadowMaterial() const;   // null without the effect
     void SetVertexDeclaration(int nTechnique);
@@ -62,4 +65,20 @@ private:
     TwComPtr<IDirect3DSurface9> m_pMapSurface;
     TwComPtr<IDirect3DSurface9> m_pDepthSurface;
     TwComPtr<IDirect3DTexture9> m_pMapTexture;
+};
+
+/// Finds the objects beside a camera's picture whose shadows fall into it.
+class CTwShadowReach
+{
+public:
+    /// Without a manager, or with a light that doesn't shine downwards, none does.
+    CTwShadowReach(const CTwCamera& camera, CTwShadowMgr* pShadows);
+
+    /// The distance is that from the camera.
+    bool Includes(CTwObject& object, float* pDistance) const;
+
+private:
+    const TwFrustum& m_View;
+    D3DXVECTOR3 m_vLight{0, 0, 0};
+    float m_fApproach[6];   // to each plane of the view, from outside, for every unit along the light
 };

@@ -321,6 +321,28 @@ TEST_F(TerrainTest, ShadowsStayWhenASecondCameraLooksFromAfar)
     EXPECT_EQ(ColorAt(MIDDLE, MIDDLE + 190), nShadow);
 }
 
+TEST_F(TerrainTest, ShadowsFallIntoThePictureFromBesideIt)
+{
+    const int nSkin = scene.BoxSkin(100, {1, 0, 0, 1}), nBox = kernel.CreateStaticObjectFromSkin(nSkin);
+    const int nBehind = kernel.CreateStaticObjectFromSkin(nSkin);   // on the other side, where the light goes
+    kernel.SendObjectMessage(nBehind, OBJMSG_SET_SHADOW_TYPE, 1);
+    const auto draw = [&](int nShadowType) {
+        kernel.SendObjectMessage(nBox, OBJMSG_SET_SHADOW_TYPE, nShadowType);
+        scene.Frame({{nBox, {MIDDLE, 800, MIDDLE - 300}}, {nBehind, {MIDDLE, 800, MIDDLE + 300}}});
+        return ColorAt(MIDDLE, MIDDLE) & 0xFF;
+    };
+    const DWORD nLit = draw(0);
+    EXPECT_LT(draw(1), nLit * 0.9);
+    EXPECT_FALSE(kernel.IsObjectPlaced(*kernel.GetObject(nBehind)));   // costs nothing
+
+    const int nFar = kernel.CreateCameraObject(-1, 0, 0, 0.1f, 0.1f, false);
+    D3DXMATRIX eye = *kernel.GetObject(scene.Camera())->GetObjectMatrix();
+    eye._42 = 9000;
+    kernel.GetObject(nFar)->SetObjectMatrix(&eye);
+    kernel.GetCamera(nFar)->SetPerspective(100, 20000, 0.8f);
+    EXPECT_LT(draw(1), nLit * 0.9);
+}
+
 TEST_F(TerrainTest, WhatIsDrawnTogetherLooksTheSame)
 {
     // Men with a box on a bone, one of them faded, by the water; a second camera sees them from another side.
