@@ -195,7 +195,7 @@ void UpdateGame()
     } else if (CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0)) {
         pCamera->Process();
         pCamera->PostProcess();
-        pCamera->UpdateMatrix();
+        pCamera->ShowWhileStill();
     }
 }
 
@@ -242,7 +242,6 @@ void RenderGame()
 void RenderGame(bool bLate)
 {
     if (Kernel().IsInitialized()) {
-        g_nRenderBuffer = 1 - g_nLogicBuffer;   // what the last update wrote, also while the stage stands still
         if (g_pFXManager) {
             g_pFXManager->Update();
             g_pFXManager->Render();

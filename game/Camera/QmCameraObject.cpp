@@ -4,8 +4,8 @@
 #include "QmInput.h"
 #include "QmInterfaceManager.h"
 #include "QmMenuManager.h"
-#include "QmVector.h"
 #include "QmTroopObject.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "filesave.h"
 #include "twcamera.h"
@@ -311,7 +311,9 @@ D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXV
     const float fHighestOverMen = m_nLift > 0 ? 0.35f : 0.8f;   // what strikes far ahead stays in the picture
     const D3DXVECTOR3 way = vPlace - vAim;
     const float fAside = std::max(std::hypot(way.x, way.z), 1.0f);
-    const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way), ToUnit(m_hTarget) ? ToTroop(ToUnit(m_hTarget)->m_Troop) : nullptr};
+    const CQmGameObject* pUnit = ToUnit(m_hTarget);
+    const CQmTroopObject* pTroop = pUnit ? ToTroop(pUnit->m_Troop) : nullptr;
+    const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way), pTroop};
     const float fChosen = std::atan2(way.y, fAside);
     const float fOverGround = sight.Rise(fChosen, 0);   // men stand on it: below it nobody would hide him
     const float fOverMen = std::min(LookOverMen(sight, fOverGround, m_hTarget), fHighestOverMen);

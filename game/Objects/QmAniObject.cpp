@@ -143,9 +143,8 @@ void CQmAniObject::SetCollisionBodies(bool bOn)
 {
     if (bOn == bool(m_nPhysicsUses & USED_BY_CAPES))
         return;
-    const int nLatest = 1 - g_nLogicBuffer;   // the passes over all objects have just turned them
     if (bOn)
-        TakePose(m_Pose[nLatest], m_matWorld[nLatest]);
+        TakePose(m_Pose[g_nRenderBuffer], m_matWorld[g_nRenderBuffer]);   // of the last update
     SetPhysicsPose(USED_BY_CAPES, bOn);
     static const std::vector<CollisionMeshInfo> none;
     const CQmSeenBodies seen;

@@ -4,6 +4,8 @@
 #include "QmWorld.h"
 #include "twkernel.h"
 
+#include <utility>
+
 int g_nLogicBuffer = 0, g_nRenderBuffer = 0;
 
 CSmartPtrList CQmBaseObject::s_ObjectMng(10);
@@ -36,6 +38,8 @@ CQmBaseObject::~CQmBaseObject()
 }
 
 void CQmBaseObject::UpdateMatrix() { m_matWorld[g_nLogicBuffer] = m_matBase * m_Cross.GetMatrix(); }
+
+void CQmBaseObject::ShowWhileStill() { m_matWorld[g_nRenderBuffer] = m_matBase * m_Cross.GetMatrix(); }
 
 void CQmBaseObject::Render()
 {
@@ -102,7 +106,7 @@ void CQmBaseObject::PostProcessAll()
         pObject->PostProcess();
         pObject->UpdateMatrix();
     });
-    g_nLogicBuffer = 1 - g_nLogicBuffer;
+    g_nRenderBuffer = std::exchange(g_nLogicBuffer, 1 - g_nLogicBuffer);
 }
 
 void CQmBaseObject::RenderAll()

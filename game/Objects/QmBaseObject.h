@@ -6,8 +6,8 @@
 
 #include <cstdint>
 
-// Each object keeps its world matrix twice: updates write one copy, frames read the other. An update that ran the objects
-// flips the first index, the frame after it the second one.
+// Each object keeps its world matrix twice: updates write one copy, frames read the other. The pass that ends an update swaps
+// them, so frames show the last update, however many follow it.
 extern int g_nLogicBuffer, g_nRenderBuffer;
 
 /// Whatever the game moves and draws on its own: units, items, missiles, cameras.
@@ -22,6 +22,8 @@ public:
     virtual void Process() {}
     virtual void PostProcess() {}
     virtual void UpdateMatrix();
+    /// Shows at once where the object is, while no updates pass over all.
+    void ShowWhileStill();
     virtual void Render();
     virtual intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3);
     /// Turns to where the stick points as that player's camera sees it. pStick: x, y.

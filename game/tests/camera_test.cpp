@@ -11,6 +11,7 @@
 #include "battlefield.h"
 #include "testing/diskfaults.h"
 #include "twkernel.h"
+#include "twobject.h"
 #include "winkeys.h"
 
 #include <cmath>
@@ -252,6 +253,31 @@ TEST_F(Camera, ComesBackFromAnEventShot)
     EXPECT_LT(Length(GetWay() - way), 1);
     Get().PlayEventCamera(7);   // without a status: nothing happens
     EXPECT_FALSE(Get().IsEventControlled());
+}
+
+TEST_F(Camera, ShowsTheLastUpdateAlsoWhileTheStageStandsStill)
+{
+    const auto isShownInPlace = [](const CQmBaseObject& object) {
+        const CTwCross shown = *Kernel().GetObject(object.m_nObjectIndex)->GetObjectMatrix();
+        return Length(shown.GetPosition() - object.m_Cross.GetPosition()) < 0.01f;
+    };
+    Start();
+    Hold({'K'}, 1);   // he leaves his pose at ease
+    Run(60);
+    for (const bool bFree : {false, true}) {
+        if (bFree)
+            ToggleFreeCamera();
+        for (int i = 0; i < 100; ++i) {
+            const D3DXVECTOR3 eye = GetEye();
+            Hold({'W'}, 1);
+            if (i < 97)
+                continue;
+            RenderGame(false);
+            EXPECT_TRUE(isShownInPlace(Hero()) && isShownInPlace(Get())) << bFree << i;
+            EXPECT_GT(Length(GetEye() - eye), 1);
+            EXPECT_GT(GetEye().y, Kernel().GetWorldHeight(GetEye().x, GetEye().z) + 50);
+        }
+    }
 }
 
 TEST_F(Camera, DoesNotFlyWhileItsPlayerChoosesInTheFirstList)
