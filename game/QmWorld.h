@@ -108,6 +108,7 @@ private:
     bool LoadMap(const char* szMap);
     void CreateProps();
     void CreateTerrain();
+    void CreateBillboards();
     void LoadNavigationMesh(const char* szMap);
     void CreateCameras(int nPlayers);
     void CreateSkyBox();

@@ -13,6 +13,7 @@
 #include "QmUnitAI.h"
 #include "QmUnitTable.h"
 #include "QmWorld.h"
+#include "TWBillboards.h"
 #include "TWMapReport.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
@@ -62,6 +63,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
         m_pPropManager->LoadPropAttr("PropAttr.twattr");
     }
     CreateTerrain();
+    CreateBillboards();
     m_UnitGrid.Init(m_fWidth, m_fDepth, m_fWidth / 4, m_fDepth / 4, 300);
     if (const char* szScript = m_pMap->GetTroopAIScript())
         TwAssert(CQmTroopAIObject::LoadScript(szScript), "0 && \"Cannot load TROOP AI Script\"");
@@ -131,6 +133,17 @@ void CQmWorld::CreateTerrain()
     const float edges[4][4] = {{1, 0, 0, 0}, {0, 0, 1, 0}, {-1, 0, 0, -m_fWidth}, {0, 0, -1, -m_fDepth}};
     for (const auto& edge : edges)
         m_GroundActors.push_back(std::make_unique<CTwPlaneActor>(edge[0], edge[1], edge[2], edge[3]));
+}
+
+/// Grass and flowers that the map's author planted.
+void CQmWorld::CreateBillboards()
+{
+    const char* szTexture = m_pMap->GetBillboardTexture();
+    if (!szTexture || !*szTexture || m_pMap->m_vecBillboard.empty())
+        return;
+    const std::vector<TWBillboardPage> pages = ReadBillboardPages(Kernel().GetCurrentDirectory());
+    UseBillboardPage(m_pMap->m_Height, FindBillboardPage(pages, szTexture));
+    PlantBillboards(m_pMap->m_vecBillboard);
 }
 
 void CQmWorld::LoadNavigationMesh(const char* szMap)
@@ -353,6 +366,7 @@ void CQmWorld::Release()
     if (m_pMap) {
         Kernel().DeleteObject(m_nLight);
         Kernel().DeleteWorld();   // it draws from the map's arrays
+        UseBillboardPage(m_pMap->m_Height, nullptr);
         m_GroundActors.clear();
         if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
             pPhysics->ClearAll();

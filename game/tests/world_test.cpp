@@ -7,6 +7,7 @@
 #include "QmGateProp.h"
 #include "QmSecondJob.h"
 #include "battlefield.h"
+#include "twbillboardmgr.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
@@ -27,6 +28,27 @@ TEST_F(World, FogFadesToThatOfALightSet)
     Run(40);
     EXPECT_NEAR(GetFog().x, 0.65f, 0.001f);
     EXPECT_NEAR(GetFog().z, 0.49f, 0.001f);
+}
+
+TEST_F(World, FlowersStandWhereTheyWerePlanted)
+{
+    const auto countSeen = [this] {
+        Start();
+        Run(1);
+        RenderGame(false);
+        return Kernel().GetBillboardMgr()->GetLastDrawnCount();
+    };
+    m_Map.m_vecBillboard.assign(3, {});
+    for (TWMapProp& flower : m_Map.m_vecBillboard) {
+        flower.nTypeID = m_Map.m_nBillboardBase;
+        flower.x = flower.z = 700;
+    }
+    EXPECT_EQ(countSeen(), 3);
+    m_Map.m_vecBillboard.resize(1);
+    EXPECT_EQ(countSeen(), 1);
+    m_Map.m_vecBillboard.clear();
+    countSeen();
+    EXPECT_EQ(Kernel().GetBillboardMgr()->GetZoneRows(), 0);   // nothing is left of the last stage's
 }
 
 TEST_F(World, AreasMarkTheirCells)

@@ -1,11 +1,8 @@
 #include "PropManager.h"
 #include "MapOverlay.h"
-#include "Parser.h"
 #include "TextReport.h"
 #include "TWMapTypes.h"
-#include "TokenArray.h"
 #include "toolkit.h"
-#include "twbillboardmgr.h"
 #include "twcamera.h"
 #include "twfolder.h"
 #include "twkernel.h"
@@ -19,7 +16,6 @@ namespace {
 
 constexpr float ZONE_SIZE = 2000;
 constexpr int ROTATE_STEP = 8;
-constexpr float BILLBOARD_WIDTH = 110, BILLBOARD_HEIGHT = 90;
 constexpr int RANDOM_END = 32768;   // beyond Rand's numbers
 
 /// Whether both lie in the same or in neighbouring zones.
@@ -61,8 +57,8 @@ void TWPropManager::ReadKinds(const std::string& folder)
     if (!list.ReadText((folder + "\\Prop\\SkinList.txt").c_str()) && !m_Kinds.empty())
         return;
     m_SkinList = std::move(list);
-    m_Pages.clear();
-    ReadBillboardPages(folder);
+    m_Pages = ReadBillboardPages(folder + "\\");
+    AddBillboardKinds();
     m_Kinds.clear();
     for (const TWSkinListLine& line : m_SkinList.m_vecLine)
         if (!line.bGroup)
@@ -90,26 +86,13 @@ void TWPropManager::ReadFootprints(const std::string& path)
 }
 
 /// The pages stand behind the skins in the list of kinds.
-void TWPropManager::ReadBillboardPages(const std::string& folder)
+void TWPropManager::AddBillboardKinds()
 {
-    CParser parser;
-    CTokenList list;
-    CTokenArray tokens;
-    parser.Initialize(true);
-    if (!TwAssert(parser.ParseFile((folder + "\\").c_str(), "BillboardGrassInfo.bif", list), "Cannot found BillboardGrassInfo File."))
-        return;
-    for (tokens.Build(list); !tokens.IsEnd(); tokens.Next()) {
-        BillboardPage& page = m_Pages.emplace_back();
-        page.strTexture = tokens.GetString();
+    for (const TWBillboardPage& page : m_Pages) {
         TWSkinListLine& group = m_SkinList.m_vecLine.emplace_back();
         group.bGroup = true;
         snprintf(group.szName, sizeof group.szName, "%s", page.strTexture.c_str());
-        tokens.Next();
-        for (int i = tokens.GetInteger(); i > 0 && !tokens.IsEnd(); --i) {
-            TW_BILLBOARD_ITEM item{tokens.Next().GetInteger(), 0, 0, 0, 0};
-            for (float* p : {&item.fLeft, &item.fTop, &item.fRight, &item.fBottom})
-                *p = tokens.Next().GetReal();
-            page.Items.push_back(item);
+        for (const TW_BILLBOARD_ITEM& item : page.Items) {
             TWSkinListLine& line = m_SkinList.m_vecLine.emplace_back();
             line.nDepth = 1;
             line.nBufferIndex = item.nId;
@@ -290,7 +273,7 @@ int TWPropManager::PlaceBillboards(const D3DXVECTOR3& point)
         if (!IsNear(place, true) && AddBillboard(place.x, place.z))
             ++nPlaced;
     if (nPlaced > 0)
-        RebuildBillboards();
+        PlantBillboards(GetBillboardRecords());
     return nPlaced;
 }
 
@@ -439,7 +422,7 @@ void TWPropManager::ResetSelectionY()
         pProp->fHeightOffset = 0;
         SeatOnTerrain(*pProp);
     }
-    RebuildBillboards();
+    PlantBillboards(GetBillboardRecords());
 }
 
 void TWPropManager::SetSelectionAlpha(bool bOn)
@@ -472,7 +455,7 @@ int TWPropManager::DeleteSelection()
     size_t nDeleted = std::erase_if(m_Props, isSelected);
     if (const size_t nBillboards = std::erase_if(m_Billboards, isSelected)) {
         nDeleted += nBillboards;
-        RebuildBillboards();
+        PlantBillboards(GetBillboardRecords());
     }
     m_Selection.clear();
     return int(nDeleted);
@@ -515,7 +498,7 @@ void TWPropManager::Reseat(int x0, int z0, int x1, int z1)
             bBillboards = true;
         }
     if (bBillboards)
-        RebuildBillboards();
+        PlantBillboards(GetBillboardRecords());
 }
 
 void TWPropManager::ReseatAll() { Reseat(0, 0, m_Map.nCellsX, m_Map.nCellsZ); }
@@ -527,7 +510,7 @@ void TWPropManager::ResetBillboardsY()
         pBillboard->fHeightOffset = fIntoGround;
         SeatOnTerrain(*pBillboard);
     }
-    RebuildBillboards();
+    PlantBillboards(GetBillboardRecords());
 }
 
 // Records
@@ -737,37 +720,17 @@ void TWPropManager::DrawMarkers(C3DDevice* pDevice) const
         CTwOverlayPass(pDevice, OVERLAY_DEPTH).Draw(D3DPT_LINELIST, lines);
 }
 
-void TWPropManager::RebuildBillboards() const
-{
-    CTwBillboardMgr* pManager = Kernel().GetBillboardMgr();
-    if (!pManager)
-        return;
-    for (int nRow = 0; nRow < pManager->GetZoneRows(); ++nRow)
-        for (int nColumn = 0; nColumn < pManager->GetZoneColumns(); ++nColumn)
-            pManager->ClearZone(nColumn, nRow);
-    for (const auto& pBillboard : m_Billboards)
-        pManager->AddZoneBillboard(pBillboard->x, pBillboard->y, pBillboard->z, BILLBOARD_WIDTH, BILLBOARD_HEIGHT, pBillboard->nTypeID);
-    pManager->BuildAllZones();
-}
-
 void TWPropManager::ClearBillboards()
 {
     if (std::any_of(m_Selection.begin(), m_Selection.end(), [](const CTwMapProp* pProp) { return pProp->nObject == -1; }))
         m_Selection.clear();
     m_Billboards.clear();
-    RebuildBillboards();
-}
-
-const BillboardPage* TWPropManager::FindPage(const char* szTexture) const
-{
-    const auto found = std::find_if(m_Pages.begin(), m_Pages.end(),
-                                    [=](const BillboardPage& page) { return _stricmp(page.strTexture.c_str(), szTexture) == 0; });
-    return found == m_Pages.end() ? nullptr : &*found;
+    PlantBillboards(GetBillboardRecords());
 }
 
 const char* TWPropManager::GetPageOfCurrentKind() const
 {
-    for (const BillboardPage& page : m_Pages)
+    for (const TWBillboardPage& page : m_Pages)
         for (const TW_BILLBOARD_ITEM& item : page.Items)
             if (item.nId == m_nCurrentKind)
                 return page.strTexture.c_str();
@@ -776,14 +739,9 @@ const char* TWPropManager::GetPageOfCurrentKind() const
 
 void TWPropManager::LoadBillboards(const char* szTexture)
 {
-    CTwBillboardMgr* pManager = Kernel().GetBillboardMgr();
-    if (!pManager)
-        return;
-    pManager->Release();
-    const BillboardPage* pPage = szTexture ? FindPage(szTexture) : nullptr;
+    const TWBillboardPage* pPage = FindBillboardPage(m_Pages, szTexture);
     TwAssert(!szTexture || pPage, "등록되지 않은 Billboard Texture입니다.");
     const CTwFolder folder("data");
-    pManager->Initialize(float(m_Map.nCellsX) * MAP_CELL_SIZE, float(m_Map.nCellsZ) * MAP_CELL_SIZE, szTexture,
-                         pPage ? int(pPage->Items.size()) : 0, pPage ? pPage->Items.data() : nullptr);
-    RebuildBillboards();
+    UseBillboardPage(m_Map, pPage);
+    PlantBillboards(GetBillboardRecords());
 }

@@ -1,9 +1,9 @@
 #pragma once
 #include "MapProp.h"
+#include "TWBillboards.h"
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "MapPick.h"
-#include "twbillboardmgr.h"
 #include "twbox.h"
 #include <map>
 #include <memory>
@@ -16,13 +16,6 @@ struct CTwPropSkinEntry
     TWSkinListLine Line;          // as the skin list has it; the type id is its nBufferIndex
     TWPropAttrRecord Footprint;   // without cells: none
     bool bLoaded = false;         // its skin is in the engine's slot of the type id
-};
-
-/// A texture of billboards, and where each kind stands in it.
-struct BillboardPage
-{
-    std::string strTexture;
-    std::vector<TW_BILLBOARD_ITEM> Items;
 };
 
 /// How new props are placed.
@@ -120,7 +113,7 @@ public:
 
     /// Gives the engine all billboards. Without a texture, or with one that is not known, none are drawn.
     void LoadBillboards(const char* szTexture);
-    bool HasBillboardPage(const char* szTexture) const { return FindPage(szTexture) != nullptr; }
+    bool HasBillboardPage(const char* szTexture) const { return FindBillboardPage(m_Pages, szTexture) != nullptr; }
     const char* GetPageOfCurrentKind() const;        // null: it is no billboard
     void UpdateObjects() const;                      // has the engine draw the props in this frame
     void UpdatePreview() const;                      // and what is placed next
@@ -141,16 +134,14 @@ private:
     void RestoreProp(const CTwMapProp& prop);
     void Highlight(const CTwMapProp& prop, bool bOn) const;
     const AABB& GetMeshBox(int nTypeID) const;
-    void RebuildBillboards() const;
-    const BillboardPage* FindPage(const char* szTexture) const;   // null: not known
 
     const TWHeightMap& m_Map;
     void ReleaseKinds();
     void ReadFootprints(const std::string& path);
-    void ReadBillboardPages(const std::string& folder);
+    void AddBillboardKinds();
 
     TWSkinList m_SkinList;
-    std::vector<BillboardPage> m_Pages;
+    std::vector<TWBillboardPage> m_Pages;
     std::vector<CTwPropSkinEntry> m_Kinds;
     List m_Props, m_Billboards;
     std::vector<CTwMapProp*> m_Selection;
