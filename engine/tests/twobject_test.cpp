@@ -8,6 +8,7 @@
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
+#include "twimplmaterial.h"
 #include "twlightobject.h"
 #include "twmaterial.h"
 #include "twmesh.h"
@@ -212,6 +213,23 @@ TEST(SceneObject, CarriesWhatIsFadedWhenItIsSolidItself)
     const int nSolid = getRed(1);
     EXPECT_GT(nSolid, 100);
     EXPECT_NEAR(getRed(0.5f), nSolid / 2, 8);
+}
+
+TEST(SceneObject, ShowsItsFarSideOnlyWhenItIsFaint)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nBox = kernel.CreateStaticObjectFromSkin(LoadSolidSkin(scene));
+    CTwObject& box = *kernel.GetObject(nBox);
+    box.SetAlphaBlend(true);
+    const auto getRed = [&](float fAlpha, bool bTwoSided) {
+        box.SetAlpha(fAlpha);
+        box.GetSubMeshMaterial(0)->m_bTwoSided = bTwoSided;
+        scene.Frame({{nBox, {0, 0, 0}}});
+        return int(scene.Pixel(100, 75) >> 16 & 0xFF);
+    };
+    EXPECT_EQ(getRed(0.7f, true), getRed(0.7f, false));
+    EXPECT_GT(getRed(0.3f, true), getRed(0.3f, false) + 10);
 }
 
 TEST(SceneObject, TakesNothingFromWhatWasDrawnBefore)
