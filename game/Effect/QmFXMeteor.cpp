@@ -220,6 +220,7 @@ void CQmFXMeteorSmall::Process()
     const D3DXVECTOR3 position = m_Rock.GetPosition() + m_vDirection * m_fSpeed;
     m_Rock.SetPosition(position.x, position.y, position.z);
     if (position.y < BOTTOM) {
+        m_pFlame.reset();
         m_nState = FX_STATE_ENDING;
         m_nCountdown = FRAGMENT_END_FRAMES;
     }
