@@ -5,6 +5,7 @@
 #include "twfolder.h"
 #include "twkernel.h"
 #include "twlightobject.h"
+#include "twobject.h"
 #include "twobjectmessages.h"
 #include <cmath>
 
@@ -101,16 +102,13 @@ void CPropPreview::ToggleAlpha()
     ApplyAlpha();
 }
 
+/// What its skin makes translucent, as water, stays so.
 void CPropPreview::ApplyAlpha()
 {
     constexpr float fThin = 0.25f;
-    if (m_nObject == -1)
-        return;
-    float fAlpha = m_bAlpha ? fThin : 1;
-    const intptr_t nSubMeshes = m_pKernel->SendObjectMessage(m_nObject, OBJMSG_GET_SUBMESH_COUNT);
-    for (intptr_t i = 0; i < nSubMeshes; ++i) {
-        m_pKernel->SendObjectMessage(m_nObject, OBJMSG_SET_SUBMESH_ALPHA_BLEND, i, m_bAlpha);
-        m_pKernel->SendObjectMessage(m_nObject, OBJMSG_SET_SUBMESH_ALPHA, i, reinterpret_cast<intptr_t>(&fAlpha));
+    if (CTwObject* pObject = m_pKernel->GetObject(m_nObject)) {
+        pObject->SetAlphaBlend(m_bAlpha);
+        pObject->SetAlpha(m_bAlpha ? fThin : 1);
     }
 }
 
@@ -200,23 +198,24 @@ void CPropPreview::DrawGround(C3DDevice& device) const
     if (m_pProp && m_pProp->grid.nWidth > 0) {
         PropAttrGrid& grid = m_pProp->grid;
         const D3DXVECTOR2 corner = GetCorner();
+        constexpr float fBelow = -1;   // what lies on the ground covers them
         const auto x = [&](int nColumn) { return corner.x + float(nColumn) * CELL; };
         const auto z = [&](int nRow) { return corner.y - float(nRow) * CELL; };
         for (int nRow = 0; nRow < grid.nHeight; ++nRow) {
             for (int nColumn = 0; nColumn < grid.nWidth; ++nColumn) {
                 const D3DCOLOR nColor = GetCellColor(grid.nType, grid.At(nColumn, nRow));
-                const Vertex quad[] = {{x(nColumn), 0, z(nRow), nColor},
-                                       {x(nColumn), 0, z(nRow + 1), nColor},
-                                       {x(nColumn + 1), 0, z(nRow), nColor},
-                                       {x(nColumn + 1), 0, z(nRow + 1), nColor}};
+                const Vertex quad[] = {{x(nColumn), fBelow, z(nRow), nColor},
+                                       {x(nColumn), fBelow, z(nRow + 1), nColor},
+                                       {x(nColumn + 1), fBelow, z(nRow), nColor},
+                                       {x(nColumn + 1), fBelow, z(nRow + 1), nColor}};
                 device.DrawPrimitiveUP(D3DPT_TRIANGLESTRIP, 2, quad, sizeof(Vertex));
             }
         }
         std::vector<Vertex> lines;
         for (int i = 0; i <= grid.nHeight; ++i)
-            lines.insert(lines.end(), {{x(0), 0, z(i), nBlack}, {x(grid.nWidth), 0, z(i), nBlack}});
+            lines.insert(lines.end(), {{x(0), fBelow, z(i), nBlack}, {x(grid.nWidth), fBelow, z(i), nBlack}});
         for (int i = 0; i <= grid.nWidth; ++i)
-            lines.insert(lines.end(), {{x(i), 0, z(0), nBlack}, {x(i), 0, z(grid.nHeight), nBlack}});
+            lines.insert(lines.end(), {{x(i), fBelow, z(0), nBlack}, {x(i), fBelow, z(grid.nHeight), nBlack}});
         device.SetRenderState(D3DRS_ZENABLE, FALSE);
         DrawLines(device, lines);
     }

@@ -6,6 +6,7 @@
 #include "twcamera.h"
 #include "twfolder.h"
 #include "twkernel.h"
+#include "twobject.h"
 #include "twobjectmessages.h"
 #include "winfile.h"
 #include "winsystem.h"
@@ -427,15 +428,12 @@ void TWPropManager::ResetSelectionY()
 
 void TWPropManager::SetSelectionAlpha(bool bOn)
 {
-    constexpr float fTranslucent = 0.25f, fFull = 1;
-    const float fAlpha = bOn ? fTranslucent : fFull;
-    for (const CTwMapProp* pProp : m_Selection) {
-        const intptr_t nParts = Kernel().SendObjectMessage(pProp->nObject, OBJMSG_GET_SUBMESH_COUNT);
-        for (intptr_t i = 0; i < nParts; ++i) {
-            Kernel().SendObjectMessage(pProp->nObject, OBJMSG_SET_SUBMESH_ALPHA_BLEND, i, bOn);
-            Kernel().SendObjectMessage(pProp->nObject, OBJMSG_SET_SUBMESH_ALPHA, i, reinterpret_cast<intptr_t>(&fAlpha));
+    constexpr float fTranslucent = 0.25f;
+    for (const CTwMapProp* pProp : m_Selection)
+        if (CTwObject* pObject = Kernel().GetObject(pProp->nObject)) {
+            pObject->SetAlphaBlend(bOn);
+            pObject->SetAlpha(bOn ? fTranslucent : 1);
         }
-    }
 }
 
 void TWPropManager::SetSelectionKeepHeight(bool bKeep)
