@@ -40,6 +40,13 @@ CTWMapToolDoc::CTWMapToolDoc()
     m_Units.Load(strFolder);
     m_Props.ReadKinds(strFolder + "\\Data");
     m_Map.m_GetPropBox = [this](const TWMapProp& prop, float* pMin, float* pMax) { m_Props.GetPropBox(prop, pMin, pMax); };
+    const auto isKept = [this](TRIGGER_REFERENCE kind) {
+        return [=, this](const char* szName) { return !m_Triggers.FindTexts(kind, szName).empty(); };
+    };
+    m_Areas.m_IsNameKept = isKept(REFERENCE_AREA);
+    m_Troops.m_IsNameKept = isKept(REFERENCE_TROOP);
+    m_Paths.m_IsNameKept = isKept(REFERENCE_PATH);
+    m_Props.m_IsNameKept = isKept(REFERENCE_PROP);
 }
 
 CTWMapToolDoc::~CTWMapToolDoc() = default;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstring>
+#include <functional>
 #include <memory>
 #include <utility>
 
@@ -109,7 +110,7 @@ public:
         do {
             pItem->nID = m_nNextID++;
             snprintf(pItem->szName, sizeof pItem->szName, szNameFormat, pItem->nID);
-        } while (FindByID(pItem->nID) || FindByName(pItem->szName));
+        } while (FindByID(pItem->nID) || FindByName(pItem->szName) || m_IsNameKept(pItem->szName));
         return m_Items.emplace_back(std::move(pItem)).get();
     }
 
@@ -183,6 +184,9 @@ public:
     }
 
     const std::vector<std::unique_ptr<T>>& GetItems() const { return m_Items; }
+
+    /// Names of deleted ones that something still refers to: new ones are not called so.
+    std::function<bool(const char*)> m_IsNameKept = [](const char*) { return false; };
 
 private:
     template <class Test>

@@ -70,7 +70,7 @@ bool CTwLineList::FinishLine()
         char szName[sizeof line.szName];
         const int nID = m_nNextID++;
         snprintf(szName, sizeof szName, "Path%d", nID);
-        if (FindByID(nID) != -1 || FindByName(szName))
+        if (FindByID(nID) != -1 || FindByName(szName) || m_IsNameKept(szName))
             continue;
         line.nID = nID;
         strcpy(line.szName, szName);

@@ -2,6 +2,7 @@
 #include "MapOverlay.h"
 #include "TWMapRecords.h"
 #include "d3dx9math.h"
+#include <functional>
 
 class CTwCamera;
 
@@ -53,6 +54,9 @@ public:
 
     /// Translucent, or in full with the numbers of the selected line's points.
     void Draw(C3DDevice* pDevice, const CTwCamera& camera, SIZE view, bool bFull) const;
+
+    /// Names of deleted ones that something still refers to: new ones are not called so.
+    std::function<bool(const char*)> m_IsNameKept = [](const char*) { return false; };
 
 private:
     std::vector<TWMapPath> m_Lines;

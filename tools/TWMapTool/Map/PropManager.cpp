@@ -620,7 +620,7 @@ void TWPropManager::NameSettings(CTwMapProp& prop) const
     for (int i = 0; bSettings && !*prop.szName; ++i) {
         char szName[sizeof prop.szName];
         snprintf(szName, sizeof szName, "Prop%d", i);
-        if (!IsNameUsed(szName))
+        if (!IsNameUsed(szName) && !m_IsNameKept(szName))
             strcpy(prop.szName, szName);
     }
 }

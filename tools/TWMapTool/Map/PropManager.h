@@ -5,6 +5,7 @@
 #include "TWSkinList.h"
 #include "MapPick.h"
 #include "twbox.h"
+#include <functional>
 #include <map>
 #include <memory>
 
@@ -123,6 +124,8 @@ public:
     void GetPropBox(const TWMapProp& record, float* pMin, float* pMax) const;
 
     PropPlacement m_Placement;
+    /// Names of deleted ones that something still refers to: new ones are not called so.
+    std::function<bool(const char*)> m_IsNameKept = [](const char*) { return false; };
 
 private:
     using List = std::vector<std::unique_ptr<CTwMapProp>>;

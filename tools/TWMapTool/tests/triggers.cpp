@@ -553,6 +553,28 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
                                                     "3 - Victory: ACT_AISET: AI"});
 }
 
+TEST_F(TriggerEditor, NewThingsDoNotTakeTheNamesOfThoseThatAreGone)
+{
+    m_pProgram->Run([] {
+        AddCondition(CON_TROOP_ATTACKED, {"Troop3"});
+        AddAction(ACT_POINT_AREA_ON, {"NewArea0001", 5});
+        AddAction(ACT_AISETPATH, {"Path0", 0});
+        AddAction(ACT_DESTROY_BRIDGE, {"Prop0"});
+        Doc().CreateTroop(5000, 5000, 7000, 8000);
+        EXPECT_STREQ(Doc().m_Troops.GetItems().back()->szName, "Troop4");
+        Doc().CreateArea(5000, 5000, 7000, 8000);
+        EXPECT_STREQ(Doc().m_Areas.GetItems().back()->szName, "NewArea0002");
+        Doc().m_Paths.BeginLine({1000, 0, 1000});
+        Doc().m_Paths.SetLastPoint(0, {9000, 0, 1000});
+        Doc().m_Paths.FinishLine();
+        EXPECT_STREQ(Doc().m_Paths.GetLines()[0].szName, "Path1");
+        CTwMapProp prop;
+        prop.nParam[0] = 1;
+        Doc().m_Props.NameSettings(prop);
+        EXPECT_STREQ(prop.szName, "Prop1");
+    });
+}
+
 TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsReported)
 {
     GuiProgram& program = *m_pProgram;
