@@ -54,7 +54,6 @@ Page& CTriggerContentView::Show(std::unique_ptr<Page> pPage)
     if (m_pPage) {
         m_OldPages.push_back(std::move(m_pPage));
         m_OldPages.back()->DestroyWindow();
-        PostMessage(WM_DELETE_PAGES);
     }
     Page& page = *pPage;
     m_pPage = std::move(pPage);
@@ -63,6 +62,7 @@ Page& CTriggerContentView::Show(std::unique_ptr<Page> pPage)
     PlacePage();
     page.Fill();
     page.ShowWindow(SW_SHOWNA);
+    PostMessage(WM_DELETE_PAGES);   // not before: a list of choices that cannot be read is reported, and messages are handled then
     return page;
 }
 
