@@ -1,4 +1,5 @@
 // Marks, flasks and tools.
+#include <algorithm>
 #include <cmath>
 
 #include "textures.h"
@@ -9,11 +10,12 @@ namespace {
 void Flask(Paint& picture, DWORD nColor)
 {
     picture.Each({0, 0, 1, 0.8f}, [=](Color& pixel, float u, float v) {
-        const bool bFull = v > 0.36f;
-        pixel = bFull ? FromHex(nColor) * (0.8f + 0.5f * v) : FromHex(0xBFD0CC);
-        const float fShine = std::abs(std::fmod(u + 0.08f, 0.5f) - 0.25f);
-        if (fShine < 0.022f && v > 0.1f && v < 0.85f)
-            pixel = Mix(pixel, FromHex(0xFFFFFF), 0.75f);
+        constexpr float fFull = 0.4f;
+        pixel = v > fFull ? FromHex(nColor) * (1.25f - 0.75f * (v - fFull)) : FromHex(0x7F958E) * (0.8f + 0.6f * v);
+        if (std::abs(v - fFull) < 0.02f)
+            pixel = Mix(pixel, FromHex(0xE8D9C0), 0.5f);   // the liquid's edge
+        const float fShine = std::hypot((std::fmod(u + 0.1f, 0.5f) - 0.25f) / 0.04f, (v - 0.56f) / 0.14f);
+        pixel = Mix(pixel, FromHex(0xFFFFFF), 0.6f * std::clamp(1.4f - fShine, 0.0f, 1.0f));
     });
     picture.Fill({0, 0.8f, 1, 1}, FromHex(0x8C6A42));
     picture.Grain({0, 0.8f, 1, 1}, 0.2f, 3);
@@ -39,8 +41,8 @@ void Camera(Paint& picture)
 const Texture TABLE[] = {
     {"data/misc/ha.dds", 8, 8, Format::Dxt1, [](Paint& p) { p.Fill({}, FromHex(0xF4D23C)); }},
     {"data/misc/ha_pink.dds", 8, 8, Format::Dxt1, [](Paint& p) { p.Fill({}, FromHex(0xF06EA8)); }},
-    {"data/Item/Flask.dds", 64, 64, Format::Dxt1, [](Paint& p) { Flask(p, 0x3FA060); }},
-    {"data/Item/FlaskBig.dds", 64, 64, Format::Dxt1, [](Paint& p) { Flask(p, 0xB8343A); }},
+    {"data/Item/Flask.dds", 128, 128, Format::Dxt1, [](Paint& p) { Flask(p, 0x3FA060); }},
+    {"data/Item/FlaskBig.dds", 128, 128, Format::Dxt1, [](Paint& p) { Flask(p, 0x9A2B2E); }},
     {"data/FX/Meteor.dds", 128, 128, Format::Dxt1, Meteor},
     {"data/RealMovie/Camera.dds", 64, 64, Format::Dxt1, Camera},
 };
