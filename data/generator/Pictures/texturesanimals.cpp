@@ -55,7 +55,7 @@ void Horse(Paint& picture, const Coat& coat)
         if (fSide < 0.05f && v > 0.25f && v < 0.6f)
             pixel = Mix(pixel, FromHex(0xE6DDCB), 0.8f);
         if (fSide > 0.37f && v > 0.66f && v < 0.97f)
-            pixel = pixel * (fSide < 0.385f ? 0.45f : 0.85f);   // mouth
+            pixel = pixel * (fSide < 0.385f ? 0.45f : 0.85f);                              // mouth
         pixel = pixel * (1 - 0.75f * GetSpot(fSide - 0.13f, v - 0.925f, 0.035f, 0.05f));   // nostril
         pixel = pixel * (1 - 0.55f * GetSpot(fSide - 0.2f, v - 0.36f, 0.06f, 0.085f));     // the eye with its lids
         pixel = Mix(pixel, FromHex(0x1A110C), std::min(GetSpot(fSide - 0.2f, v - 0.365f, 0.032f, 0.042f) * 3, 1.0f));
@@ -64,7 +64,8 @@ void Horse(Paint& picture, const Coat& coat)
             pixel = FromHex(0x4A3424);   // bridle
     });
     picture.Each(MANE, [&](Color& pixel, float u, float v) {
-        pixel = FromHex(coat.nMane) * (0.55f + 0.45f * TilingNoise(u * 44, v * 3, 44, coat.nSeed + 3) + 0.4f * TilingNoise(u * 12, v * 5, 12, coat.nSeed));
+        pixel = FromHex(coat.nMane) *
+                (0.55f + 0.45f * TilingNoise(u * 44, v * 3, 44, coat.nSeed + 3) + 0.4f * TilingNoise(u * 12, v * 5, 12, coat.nSeed));
     });
     picture.Fill(LEATHER, FromHex(0x5A3E28));
     picture.Cloud(LEATHER, 0.3f, 8, coat.nSeed);

@@ -28,8 +28,7 @@ void Blades(Paint& picture, int nCount, const Color& low, const Color& high, con
         const float fLength = 0.005f + 0.008f * Random(i, 3, nSeed);
         const Color color =
             Mix(Mix(low, high, fDepth), dry, TilingClouds(x, y, 13, nSeed + 9) > 0.35f + 0.4f * Random(i, 4, nSeed) ? 0.6f : 0.1f);
-        Stroke(picture, x, y, fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.002f,
-               color * (0.8f + 0.35f * Random(i, 5, nSeed)));
+        Stroke(picture, x, y, fLength * std::cos(fAngle), fLength * std::sin(fAngle), 0.002f, color * (0.8f + 0.35f * Random(i, 5, nSeed)));
     }
 }
 

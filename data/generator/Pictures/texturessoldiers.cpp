@@ -50,7 +50,6 @@ float GetEdge(const float (&points)[COUNT][2], float fAway)
 void Face(Paint& picture, const Clothes& clothes)
 {
     const Color skin = FromHex(clothes.nSkin), hair = FromHex(clothes.nHair), blood = FromHex(0xA8523E);
-    const auto strands = [&](float u, float v) { return hair * (0.72f + 0.6f * TilingNoise(u * 90, v * 5, 90, clothes.nSeed)); };
     picture.Fill(HEAD, skin);
     picture.Cloud(HEAD, 0.06f, 8, clothes.nSeed);
 
@@ -68,24 +67,31 @@ void Face(Paint& picture, const Clothes& clothes)
         ellipse(u, 0.53f, 0.0275f, 0.036f, {0.86f, 0.83f, 0.78f, 1}, 0.25f);
         ellipse(u, 0.527f, 0.0135f, 0.036f, FromHex(0x3E5262), 0.25f);
         ellipse(u, 0.527f, 0.007f, 0.019f, FromHex(0x120F0D), 0.3f);
-        line(u - 0.029f, 0.516f, u + 0.029f, 0.516f, 0.0052f, skin * 0.3f);                                            // lid
-        line(u - fSide * 0.026f, 0.468f, u + fSide * 0.034f, 0.447f, 0.0068f, Mix(hair, skin, 0.12f) * 0.8f);         // brow
+        line(u - 0.029f, 0.516f, u + 0.029f, 0.516f, 0.0052f, skin * 0.3f);                                     // lid
+        line(u - fSide * 0.026f, 0.468f, u + fSide * 0.034f, 0.447f, 0.0068f, Mix(hair, skin, 0.12f) * 0.8f);   // brow
     }
     line(0.5f - 0.034f, 0.775f, 0.5f + 0.034f, 0.775f, 0.0046f, Mix(skin, blood, 0.6f) * 0.5f);
     line(0.5f - 0.022f, 0.795f, 0.5f + 0.022f, 0.795f, 0.0054f, Mix(skin, blood, 0.5f));
+}
 
-    static constexpr float HAIRLINE[][2] = {{0, 0.3f},     {0.1f, 0.31f},  {0.15f, 0.42f}, {0.185f, 0.44f}, {0.205f, 0.6f},
+/// Short hair that leaves the ears free, and the beard or a trace of it.
+void Hair(Paint& picture, const Clothes& clothes)
+{
+    const Color hair = FromHex(clothes.nHair);
+    static constexpr float HAIRLINE[][2] = {{0, 0.3f},      {0.1f, 0.31f},  {0.15f, 0.42f}, {0.185f, 0.44f}, {0.205f, 0.6f},
                                             {0.235f, 0.6f}, {0.25f, 0.46f}, {0.3f, 0.5f},   {0.33f, 0.74f},  {0.5f, 0.79f}};
     static constexpr float BEARD[][2] = {{0, 0.7f}, {0.05f, 0.71f}, {0.075f, 0.77f}, {0.12f, 0.76f}, {0.19f, 0.6f}, {0.235f, 0.55f}};
     picture.Each(HEAD, [&](Color& pixel, float u, float v) {
         const float fAway = std::abs(u - 0.5f), fTuft = 0.05f * (TilingNoise(u * 60, 0, 60, clothes.nSeed + 1) - 0.5f);
+        const Color strands = hair * (0.72f + 0.6f * TilingNoise(u * 90, v * 5, 90, clothes.nSeed));
         const float fHair = std::clamp((GetEdge(HAIRLINE, fAway) + fTuft - v) * 45 + 0.5f, 0.0f, 1.0f);
         if (fAway < 0.245f) {
             const float fLips = std::hypot(fAway / 0.042f, (v - 0.787f) / 0.034f);
-            const float fBeard = std::clamp((v - GetEdge(BEARD, fAway) - fTuft) * 30 + 0.5f, 0.0f, 1.0f) * std::clamp((fLips - 0.8f) * 4, 0.0f, 1.0f);
-            pixel = clothes.bBeard ? Mix(pixel, strands(u, v), 0.92f * fBeard) : Mix(pixel, hair, 0.1f * fBeard);
+            const float fBeard =
+                std::clamp((v - GetEdge(BEARD, fAway) - fTuft) * 30 + 0.5f, 0.0f, 1.0f) * std::clamp((fLips - 0.8f) * 4, 0.0f, 1.0f);
+            pixel = clothes.bBeard ? Mix(pixel, strands, 0.92f * fBeard) : Mix(pixel, hair, 0.1f * fBeard);
         }
-        pixel = Mix(pixel, strands(u, v), fHair);
+        pixel = Mix(pixel, strands, fHair);
     });
 }
 
@@ -128,6 +134,7 @@ void Coats(Paint& picture, const Clothes& clothes)
 void Soldier(Paint& picture, const Clothes& clothes)
 {
     Face(picture, clothes);
+    Hair(picture, clothes);
     Cloth(picture, HAIR, clothes.nHood ? clothes.nHood : clothes.nHair, clothes.nSeed);
     picture.Cloud(HAIR, 0.35f, 24, clothes.nSeed);
     picture.Fill(SKIN, FromHex(clothes.nSkin));
@@ -155,7 +162,8 @@ void Hillman(Paint& picture, const Clothes& clothes)
     Soldier(picture, clothes);
     const Color hide = FromHex(clothes.nHood);
     picture.Each(HAIR, [&](Color& pixel, float u, float v) {
-        const float fTuft = TilingNoise(u * 22, v * 9, 22, clothes.nSeed), fHair = TilingNoise(u * 64 + 2 * fTuft, v * 10, 64, clothes.nSeed + 1);
+        const float fTuft = TilingNoise(u * 22, v * 9, 22, clothes.nSeed),
+                    fHair = TilingNoise(u * 64 + 2 * fTuft, v * 10, 64, clothes.nSeed + 1);
         pixel = hide * (0.6f + 0.28f * fTuft + 0.5f * fHair - 0.2f * v);
     });
 }
@@ -189,7 +197,7 @@ void Shield(Paint& picture, DWORD nField, DWORD nMark)
 {
     Wood(picture, {}, nField, 5);
     picture.Each({}, [=](Color& pixel, float u, float v) {
-        if (std::fmod(u * 4, 2.0f) < 1 && v < 0.93f)
+        if (std::fmod(u * 4, 2.0f) < 1)
             pixel = FromHex(nMark) * (0.94f + 0.1f * TilingNoise(u * 30, v * 30, 64, 8));
     });
     Metal(picture, {0, 0, 1, 0.12f}, 0x8C8B86, 7);
@@ -335,7 +343,8 @@ const Texture TABLE[] = {
          Metal(p, {0.4f, 0, 1, 1}, 0x9A9DA0, 7);
      }},
     {"data/char/Soldier/Shield.dds", 128, 128, Format::Dxt1, [](Paint& p) { Shield(p, 0x42597A, 0xC2B698); }},
-    {"data/char/Soldier/ShieldHide.dds", 128, 128, Format::Dxt1, [](Paint& p) {
+    {"data/char/Soldier/ShieldHide.dds", 128, 128, Format::Dxt1,
+     [](Paint& p) {
          Leathery(p, 0x7A5A3C, 8);
          ShieldBack(p);
      }},
