@@ -1,9 +1,11 @@
 #include "MapOverlay.h"
 #include "3ddevice.h"
+#include <bit>
 
 CTwOverlayPass::CTwOverlayPass(C3DDevice* pDevice, int nLook) : m_pDevice(pDevice)
 {
     constexpr DWORD nFaded = 0x50000000;
+    constexpr float fNearer = -2e-5f;   // in depth, so that what lies on the ground is seen whole
     const bool bDepth = nLook & OVERLAY_DEPTH, bBlend = nLook & OVERLAY_BLEND, bFaded = nLook & OVERLAY_FADED;
     pDevice->PushState();
     pDevice->SetVertexShader(nullptr);
@@ -19,6 +21,7 @@ CTwOverlayPass::CTwOverlayPass(C3DDevice* pDevice, int nLook) : m_pDevice(pDevic
         DWORD nValue;
     } states[] = {{D3DRS_ZENABLE, bDepth},
                   {D3DRS_ZWRITEENABLE, bDepth && !bBlend},
+                  {D3DRS_DEPTHBIAS, std::bit_cast<DWORD>(fNearer)},
                   {D3DRS_CULLMODE, D3DCULL_NONE},
                   {D3DRS_LIGHTING, FALSE},
                   {D3DRS_FOGENABLE, FALSE},
