@@ -149,8 +149,8 @@ struct Kind
 Kind GetKind(const DialogItem& item)
 {
     switch (item.nKind) {
-    case DLG_LABEL:
-        return {CLASS_STATIC, 0, SS_LEFT};
+    case DLG_LABEL:   // a single line stands level with the control beside it
+        return {CLASS_STATIC, item.nHeight > LINE || strchr(item.szText, '\n') ? 0 : SS_CENTERIMAGE, SS_LEFT};
     case DLG_EDIT:
         return {CLASS_EDIT, WS_TABSTOP | (item.nStyle & ES_MULTILINE ? 0 : ES_AUTOHSCROLL), 0};
     case DLG_PUSH:

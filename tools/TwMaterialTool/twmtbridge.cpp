@@ -426,6 +426,7 @@ void CTwMTBridge::UpdateBounds()
     m_fViewScale = std::max({extent.x, extent.y, fSmallest}) / (300 / (m_fUnitScale * 100));
     m_vCenter = pBox->GetCenter();
     m_fFrontZ = m_vCenter.z - extent.z * m_fUnitScale * 100;
+    m_bFlat = extent.y < extent.z / 20;
 }
 
 /// A small model that is seen from near does not fall out at the front.
@@ -441,7 +442,7 @@ void CTwMTBridge::ResetCamera()
     m_CameraFrame.SetPosition(m_vCenter.x, m_vCenter.y, m_fFrontZ - m_fViewScale * CAMERA_DISTANCE);
     SetDepthRange();
     m_fYaw = 180;
-    m_fPitch = 0;
+    m_fPitch = m_bFlat ? -30.0f : 0;   // water would be a line
 }
 
 void CTwMTBridge::ResetLight()

@@ -220,6 +220,7 @@ private:
     float m_fViewScale = 0.87f;       // distance of the camera, by the model's size
     D3DXVECTOR3 m_vCenter{0, 0, 0};   // of the model's box
     float m_fFrontZ = 0;              // of the side that faces the camera
+    bool m_bFlat = false;             // nothing of the model is seen from the side
 
     CTwAniObject* m_pAniObject = nullptr;
     float m_fFrame = 0;
