@@ -132,6 +132,18 @@ QString AddEnding(const QString& name, const QStringList& filters, const QString
     return QFileInfo(name).fileName().contains('.') ? name : name + ending;
 }
 
+/// A typed name, with the letters that files and folders of that name have on the disk.
+QString FindSpelling(const QDir& folder, QString name)
+{
+    if (name == "~" || name.startsWith("~/"))
+        name.replace(0, 1, QDir::homePath());
+    const QString path = QDir::cleanPath(folder.absoluteFilePath(name));
+    const QString found = QString::fromStdString(ToLinuxPath(ToDrivePath(path.toStdString()).c_str()));
+    if (name.isEmpty() || found == path)
+        return name;
+    return QDir::isAbsolutePath(name) ? found : folder.relativeFilePath(found);
+}
+
 /// Completes a typed name before it asks whether to replace a file.
 class FileDialog : public QFileDialog
 {
@@ -142,11 +154,17 @@ protected:
     void accept() override
     {
         auto* pName = findChild<QLineEdit*>("fileNameEdit");
-        const QString name = pName ? pName->text() : "";
+        QString name = FindSpelling(directory(), pName->text());
+        const bool bQuoted = name.contains('"');
+        if (bQuoted && acceptMode() == AcceptSave) {   // the dialog would take only what stands between them
+            QMessageBox::warning(this, windowTitle(), "A name with \" in it cannot be saved. Choose another one.");
+            return;
+        }
         const QFileInfo file(directory(), name);
-        const bool bMeantAsItIs = file.isDir() || name.startsWith('"') || (acceptMode() == AcceptOpen && file.exists());
+        const bool bMeantAsItIs = file.isDir() || bQuoted || (acceptMode() == AcceptOpen && file.exists());
         if (!name.isEmpty() && !bMeantAsItIs)
-            pName->setText(AddEnding(name, nameFilters(), selectedNameFilter(), m_Ending));
+            name = FindSpelling(directory(), AddEnding(name, nameFilters(), selectedNameFilter(), m_Ending));
+        pName->setText(name);
         QFileDialog::accept();
     }
 
@@ -221,7 +239,7 @@ int CFileDialog::DoModal()
     const CString strFolder = nName ? m_strFileName.substr(0, nName) : m_strInitialDir;
     dialog.setDirectory(QString::fromStdString(ToLinuxPath((strFolder.empty() ? g_strLastFolder : strFolder).c_str())));
     if (nName < m_strFileName.size())
-        dialog.selectFile(ToQt(m_strFileName.substr(nName)));
+        dialog.selectFile(FindSpelling(dialog.directory(), ToQt(m_strFileName.substr(nName))));
     FitColumns(dialog);
 
     if (ServeDialog(dialog) != QDialog::Accepted)

@@ -440,7 +440,7 @@ bool CMainFrame::SaveModel(bool bAskName)
     if (bAskName || strPath.empty()) {
         if (strPath.empty()) {
             strPath = ReplaceExtension(CTwMeshInfoMgr::GetInstance()->GetMeshFileName().c_str(), "skin");
-            _strupr(strPath.data());
+            _strupr(strPath.data() + (GetFileNameFromPath(strPath.c_str()) - strPath.c_str()));   // the folder keeps its letters
         }
         CFileDialog dialog(false, "skin", strPath.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, SKIN_FILTER, this);
         if (dialog.DoModal() != IDOK)

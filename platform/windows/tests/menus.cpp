@@ -1,6 +1,12 @@
 #include "program.h"
 
+#include <QApplication>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMessageBox>
+#include <QTimer>
 #include <filesystem>
+#include <fstream>
 
 TEST(Menu, PostsTheChosenCommand)
 {
@@ -205,6 +211,52 @@ TEST(Boxes, ASavedNameGetsTheEndingOfItsKind)
             EXPECT_EQ(dialog.GetPathName(), CString("C:\\data\\") + c.szSaved);
         });
     }
+}
+
+TEST(Boxes, ATypedNameFindsItsFileInAnyLetterCase)
+{
+    GuiProgram program;
+    program.Main();
+    const std::filesystem::path folder = ToLinuxPath(program.GetFolder().c_str());
+    std::filesystem::create_directory(folder / "Maps");
+    for (const char* szFile : {"Greyford.twmap", "Maps/Hill.twmap"})
+        std::ofstream(folder / szFile) << "a map";
+
+    unsetenv("TARNWELL_UNATTENDED");   // the dialog itself shall appear
+    const struct
+    {
+        bool bOpen;
+        const char *szTyped, *szQuestion, *szChosen;   // the question is answered with No
+    } cases[] = {{false, "greyford", "Greyford.twmap", ""},   {false, "maps/HILL.TWMAP", "Hill.twmap", ""},
+                 {false, "Battle of \"Hill\" two", "\"", ""}, {false, "maps/new", "", "\\Maps\\new.twmap"},
+                 {true, "greyford", "", "\\Greyford.twmap"},  {true, "MAPS/hill.twmap", "", "\\Maps\\Hill.twmap"}};
+    for (const auto& c : cases) {
+        program.Run([&] {
+            QString question;
+            bool bTyped = false;
+            QTimer user;
+            QObject::connect(&user, &QTimer::timeout, [&] {
+                QWidget* pShown = QApplication::activeModalWidget();
+                if (auto* pBox = qobject_cast<QMessageBox*>(pShown)) {
+                    question = pBox->text();
+                    pBox->reject();
+                } else if (auto* pDialog = qobject_cast<QFileDialog*>(pShown)) {
+                    if (std::exchange(bTyped, true))
+                        return pDialog->reject();
+                    pDialog->findChild<QLineEdit*>()->setText(c.szTyped);
+                    QMetaObject::invokeMethod(pDialog, "accept", Qt::QueuedConnection);   // the timer rests while it is in here
+                }
+            });
+            user.start(10);
+            CFileDialog dialog(c.bOpen, "twmap", "", OFN_OVERWRITEPROMPT | (c.bOpen ? OFN_FILEMUSTEXIST : 0), "Maps (*.twmap)|*.twmap||");
+            dialog.m_strInitialDir = program.GetFolder() + "\\";
+            const CString strChosen = dialog.DoModal() == IDOK ? dialog.GetPathName().substr(program.GetFolder().size()) : "";
+            EXPECT_EQ(strChosen, c.szChosen) << c.szTyped;
+            EXPECT_TRUE(question.contains(c.szQuestion) && question.isEmpty() == !*c.szQuestion)
+                << c.szTyped << ": " << question.toStdString();
+        });
+    }
+    setenv("TARNWELL_UNATTENDED", "1", 1);
 }
 
 TEST(DroppedFiles, ReachTheNearestAcceptingParent)
