@@ -188,3 +188,17 @@ std::string ToDrivePath(std::string_view linuxPath)
     }
     return path;
 }
+
+std::string FollowFileLink(const std::string& drivePath)
+{
+    namespace fs = std::filesystem;
+    std::error_code error;
+    const fs::path link = ToLinuxPath(drivePath.c_str());
+    if (!fs::is_symlink(link, error) || !fs::is_regular_file(link, error))
+        return drivePath;
+    fs::path path = link;
+    while (fs::is_symlink(path, error))
+        path = path.parent_path() / fs::read_symlink(path, error);
+    const fs::path plain = path.lexically_normal();   // wrong where ".." follows a linked folder
+    return ToDrivePath((fs::equivalent(plain, link, error) ? plain : fs::canonical(link, error)).native());
+}

@@ -12,5 +12,9 @@ std::string ToLinuxPath(const char* szPath);
 /// "/srv/Data" -> "C:\srv\Data"; a relative name stays relative.
 std::string ToDrivePath(std::string_view linuxPath);
 
+/// Where the file lies when the path is a link to it: what belongs to it is beside it there. Linked folders on the way stay as they
+/// are, and so does any other path.
+std::string FollowFileLink(const std::string& drivePath);
+
 /// The folder of this user's settings and of the drives other than C:, as a Linux path; made when missing.
 std::string GetUserFolder();

@@ -111,7 +111,7 @@ bool CDocument::DoSave(const char* szPath)
         dialog.m_strInitialDir = AfxGetApp()->m_strDocumentFolder;
         if (dialog.DoModal() != IDOK)
             return false;
-        strPath = dialog.GetPathName();
+        strPath = FollowFileLink(dialog.GetPathName());
     }
     if (!OnSaveDocument(strPath.c_str()))
         return false;
@@ -205,17 +205,21 @@ CDocument* CSingleDocTemplate::OpenDocumentFile(const char* szPath, bool bMakeVi
     if (bFirst)
         m_pFrame->RecalcLayout();
 
-    if (szPath)
-        FinishSavesFor(szPath);
-    const bool bOpened = szPath ? m_pDocument->OnOpenDocument(szPath) : m_pDocument->OnNewDocument();
+    const CString strPath = szPath ? FollowFileLink(szPath) : "";
+    if (szPath) {
+        FinishSavesFor(strPath);
+        NoteFile(strPath.c_str());   // the document may find that it cannot read all of it
+    }
+    const bool bOpened = szPath ? m_pDocument->OnOpenDocument(strPath.c_str()) : m_pDocument->OnNewDocument();
     if (!bOpened) {
+        if (szPath)
+            NoteFile(strPath.c_str(), false);
         if (bFirst)
             m_pDocument->OnCloseDocument();
         return nullptr;
     }
     if (szPath) {
-        NoteFile(szPath);
-        m_pDocument->SetPathName(szPath);
+        m_pDocument->SetPathName(strPath.c_str());
     } else {
         const CString strName = GetPart(DOCUMENT_NAME);
         m_pDocument->SetTitle(strName.empty() ? UNTITLED : strName.c_str());

@@ -193,6 +193,36 @@ TEST(Document, AsksBeforeAColleaguesChangesAreLost)
     EXPECT_EQ(program.Boxes().size(), 0u);
 }
 
+TEST(Document, ALinkOpensTheFileWhereItLies)
+{
+    namespace fs = std::filesystem;
+    GuiProgram program;
+    program.Main();
+    const CString strFolder = program.GetFolder();
+    const fs::path folder = ToLinuxPath(strFolder.c_str());
+    fs::create_directories(folder / "books" / "old");
+    std::ofstream(folder / "books" / "page.led") << "text\n";
+    fs::create_directory_symlink("books", folder / "linked");
+    fs::create_directory_symlink("books/old", folder / "deep");
+    fs::create_symlink("linked/page.led", folder / "one.led");
+    fs::create_symlink("one.led", folder / "two.led");
+    fs::create_symlink("../page.led", folder / "books" / "old" / "up.led");
+    const struct
+    {
+        const char *szOpened, *szShown;
+    } cases[] = {
+        {"\\linked\\page.led", "\\linked\\page.led"}, {"\\two.led", "\\linked\\page.led"}, {"\\deep\\up.led", "\\books\\page.led"}};
+    for (const auto& c : cases) {
+        program.ChooseFile((strFolder + c.szOpened).c_str());
+        program.Command(ID_FILE_OPEN);
+        EXPECT_EQ(program.Run([] { return GetDoc().GetPathName(); }), strFolder + c.szShown);
+    }
+    program.ChooseFile((strFolder + "\\two.led").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    EXPECT_EQ(program.Run([] { return GetDoc().GetPathName(); }), strFolder + "\\linked\\page.led");
+    EXPECT_TRUE(fs::is_symlink(folder / "two.led"));
+}
+
 TEST(Document, NamesAFileThatCannotBeOpened)
 {
     GuiProgram program;
