@@ -156,7 +156,9 @@ static bool CheckLayoutFile(const char* szPath)
 {
     TwUiLoader loader;
     loader.LoadFile(szPath);
-    if (loader.GetErrorLine() == 0)
+    const bool bWhole = loader.GetErrorLine() == 0;
+    NoteFile(szPath, bWhole);   // saving would lose the rest
+    if (bWhole)
         return true;
     const CString strWhere = CString(szPath) + "\nLine " + std::to_string(loader.GetErrorLine()) + " cannot be read.";
     const bool bUsable = !loader.GetClasses().empty();
@@ -205,7 +207,6 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     TakeSnapshot();
     m_nChanges = 0;
     m_strFile = szPath;
-    NoteFile(szPath);
     ShowNewLayout();
     TellUnknownFonts(szPath);
     return true;

@@ -235,6 +235,7 @@ TwUiClassItem* TwUiLoader::GetClass(int hClass)
     return found == m_Classes.end() ? nullptr : found->second;
 }
 
+/// What cannot be read is left out; of a block that is unknown or stands at a wrong place, nothing may reach the one around it.
 void TwUiLoader::ReportError(const char* szText)
 {
     if (!m_Path.empty()) {
@@ -243,6 +244,7 @@ void TwUiLoader::ReportError(const char* szText)
     }
     m_Path.clear();
     TwDebugPrint("Error> %d lines - %s\n", m_pGrammar->GetLine(), szText);
+    m_pGrammar->SkipBlock();
 }
 
 bool TwUiLoader::LoadFile(const char* szPath)

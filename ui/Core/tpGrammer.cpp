@@ -115,6 +115,14 @@ int tpGrammer::NextPattern()
     return -1;
 }
 
+void tpGrammer::SkipBlock()
+{
+    const auto is = [](const Token& token, const char* szText) { return token.nType == CToken::OPERATOR && token.Text == szText; };
+    int nOpen = m_nCursor > 0 && is(m_Tokens[m_nCursor - 1], "{") ? 1 : 0;
+    for (; nOpen > 0 && m_nCursor < m_Tokens.size(); ++m_nCursor)
+        nOpen += int(is(m_Tokens[m_nCursor], "{")) - int(is(m_Tokens[m_nCursor], "}"));
+}
+
 const char* tpGrammer::GetParam(int nIndex) const
 {
     return TwAssert(nIndex >= 0 && int(m_params.size()) > nIndex, "(int)m_params.size() > index") ? m_params[nIndex] : "";

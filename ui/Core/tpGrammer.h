@@ -24,6 +24,8 @@ public:
     const char* GetParam(int nIndex) const;   // of the last pattern
     int GetInt(int nIndex) const;
     int GetLine() const { return m_nLine; }
+    /// Right behind a "{": goes on behind its "}".
+    void SkipBlock();
 
     void Clear();
 

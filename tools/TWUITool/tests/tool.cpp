@@ -504,6 +504,28 @@ TEST_F(UiTool, ALayoutThatAColleagueSavedIsNotReplacedUnasked)
     m_pProgram->Answer(IDNO);   // at the end, whether to save
 }
 
+TEST_F(UiTool, ALayoutThatItCannotReadWholeIsNotReplacedUnasked)
+{
+    const CString strPath = Drive("data") + "\\Menu\\UiOption.uit";
+    CString strDamaged = ReadBytes(strPath);
+    strDamaged.replace(strDamaged.find("BUTTON"), 6, "BUTTOM");
+    WriteBytes(strPath, strDamaged);
+    Start();
+    Open("Menu\\UiOption.uit");
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    Select({"OptionCaption2"});
+    SetProperty("Width", "101");
+    m_pProgram->Answer(IDNO);
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_EQ(Read("Menu\\UiOption.uit"), strDamaged);
+    m_pProgram->Answer(IDYES);
+    m_pProgram->Command(ID_FILE_SAVE);
+    SetProperty("Width", "102");
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);   // once
+}
+
 TEST_F(UiTool, UndoKeepsTheNamesThatAColleagueSaved)
 {
     Start();
@@ -657,7 +679,8 @@ TEST_F(UiTool, UndoTakesBackWhatIsBeingTyped)
     Select({"OptionCaption1"});
     SetProperty("Width", "101");
     const HWND hGrid = program.Run([] { return GetGrid(); });
-    const RECT value = program.Run([=] { return static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(hGrid))->FindItem("Width")->GetValueRect(); });
+    const RECT value =
+        program.Run([=] { return static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(hGrid))->FindItem("Width")->GetValueRect(); });
     program.Click(hGrid, value.left + 5, value.top + 5);
     program.Type("7");
     program.Command(ID_EDIT_UNDO);   // from the menu: the key belongs to the field
@@ -839,7 +862,8 @@ TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
     {
         const char *szLayout, *szPicture;
         int nWidth;
-    } layouts[] = {{"Menu\\A.uit", "Interface\\A\\Logo.dds", 1024}, {"Menu\\B.uit", "Interface\\B\\Logo.dds", 512}, {"Menu\\C.uit", "Logo.dds", 512}};
+    } layouts[] = {
+        {"Menu\\A.uit", "Interface\\A\\Logo.dds", 1024}, {"Menu\\B.uit", "Interface\\B\\Logo.dds", 512}, {"Menu\\C.uit", "Logo.dds", 512}};
     for (const auto& layout : layouts) {
         program.Command(ID_FILE_NEW);
         MakeWindow(1, "Camp", {50, 40});

@@ -283,6 +283,21 @@ TEST_F(UiFiles, EachFormOfALineIsRead)
     EXPECT_FALSE(system.CreateWindowFromClass(9, 0, 0));
 }
 
+TEST_F(UiFiles, AnUnreadableBlockLeavesTheOthersAsTheyAre)
+{
+    const std::string good = ALL_OF_IT;
+    for (const auto& [from, to] : {std::pair("BUTTON (\"Start\")", "BUTTOM (\"Start\")"), {"CHECKBUTTON (\"Tick\")", "VALUE"}}) {
+        std::string text = good;
+        text.replace(text.find(from), strlen(from), to);
+        Replace("a.uit", text);
+        Open("a.uit");
+        EXPECT_NE(system.pLoader->GetErrorLine(), 0);
+        ASSERT_EQ(system.m_windows.size(), 1u) << to;
+        EXPECT_EQ(GetRect(Find<TwUiLayer>(1048576)), "10 20 600 400") << to;
+        EXPECT_EQ(system.m_windows[0]->m_children.size(), 6u) << to;
+    }
+}
+
 TEST_F(UiFiles, AChangedFileIsReadAnew)
 {
     for (const char* szSize : {"100, 100", "200, 200"}) {   // within a second
