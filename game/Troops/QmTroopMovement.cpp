@@ -417,13 +417,17 @@ bool CQmTroopObject::IsOpenStep(const vector2& step) const
 
 int CQmTroopObject::MeleeApproach()
 {
+    constexpr int nLongestChase = 400;                       // updates
     constexpr float fContact = 200, fLeastProgress = 0.3f;   // of a step
     CQmTroopObject* pEnemy = HasMeleeTargets() ? ToTroop(m_MeleeList[0]) : nullptr;
     if (!pEnemy)
         return RET_MELEE_ADJUST_POS_NONE;
-    if (SeeksOpponents() && pEnemy->m_State.nState == TROOP_RETREAT) {   // all run equally fast, and would run for ever
-        pEnemy->Stop();
-        pEnemy->AddMeleeTarget(m_hSelf);
+    if (pEnemy->m_State.nState == TROOP_RETREAT) {   // all run equally fast, and would run for ever
+        m_nQuietUpdates += PATIENCE / nLongestChase;
+        if (SeeksOpponents()) {
+            pEnemy->Stop();
+            pEnemy->AddMeleeTarget(m_hSelf);
+        }
     }
     if (GetDistance(pEnemy->GetPositionXZ()) <= fContact) {
         ++m_nQuietUpdates;

@@ -490,6 +490,27 @@ TEST_F(Troops, OfGuardiansDefendTheHeroAndThemselves)
     }
 }
 
+TEST_F(Troops, OfGuardiansComeBackFromWhomTheyWereSentAgainst)
+{
+    constexpr int nFollow = 10000;
+    m_Map.SetTroopAIScript("Greyford.vxs");
+    m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = m_Map.m_vecTroop[0].z0 = m_Map.m_vecTroop[0].z1 = 8000;
+    AddTroop("GuardianMelee", SPEARMAN, FRIENDS, 7000, 8000).nTroopAI = nFollow;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 12000);
+    AddTroop("Reserve", RAIDER, ENEMIES, 8000, 21000);
+    Start();
+    const D3DXVECTOR3 hero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0))->m_Cross.GetPosition();
+    const CQmTroopObject &guardians = Troop("GuardianMelee"), &hillmen = Troop("Hillmen");
+    Run(600);
+    EXPECT_FALSE(guardians.HasMeleeTargets());
+    CQmWorld::GetInstance()->SignalGuardians(0);
+    Run(600);
+    EXPECT_TRUE(guardians.IsMeleeTarget(hillmen.m_hSelf));
+    Troop("Hillmen").KillAllUnits();
+    Run(900);
+    EXPECT_LT(guardians.GetDistance({hero.x, hero.z}), 2000);
+}
+
 /// Arrows are for a troop's men. They used to aim at the hero, and to shoot at nobody.
 TEST_F(Troops, ThatShootTakeHisFriendsWhenTheHeroIsNearer)
 {
@@ -504,13 +525,17 @@ TEST_F(Troops, ThatShootTakeHisFriendsWhenTheHeroIsNearer)
     EXPECT_LT(Troop("Company").GetTotalHP(), nBefore);
 }
 
-/// All men run equally fast: the chase used to go round the map for ever.
+/// All men run equally fast: the chase used to go to the edge of the map, and round it for ever.
 TEST_F(Troops, RunDownThoseWhoFlee)
 {
-    constexpr int nInfantry = 10, nBowmen = 11;
-    m_Map.SetTroopAIScript("Greyford.vxs");
-    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 10500).nTroopAI = nInfantry;
-    AddTroop("Slingers", SLINGER, ENEMIES, 12000, 12000).nTroopAI = nBowmen;
+    m_TroopAI = "AIDef Id 1 Name \"Infantry\"\n"
+                "    TAI_ATTACK \"+\" F_OTHER_SIDE 40000\n"
+                "AIDefEnd\n"
+                "AIDef Id 2 Name \"Cowards\"\n"
+                "    TAI_RETREAT \"+\" F_OTHER_SIDE 3500\n"
+                "AIDefEnd\n";
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 10500).nTroopAI = 1;
+    AddTroop("Slingers", SLINGER, ENEMIES, 12000, 12000).nTroopAI = 2;
     Start();
     const CQmTroopObject& slingers = Troop("Slingers");
     for (const CSmartPtr& hMan : slingers.m_UnitList)
@@ -520,6 +545,7 @@ TEST_F(Troops, RunDownThoseWhoFlee)
     CQmCameraObject::GetCamera(0)->SetTarget(slingers.GetUnit(0));
     Run(60 * 180);
     EXPECT_EQ(slingers.GetLiveUnitCount(), 0);
+    EXPECT_LT(slingers.GetDistance({12000, 12000}), 5000);
 }
 
 TEST_F(Troops, LeaveTheFallenWhenTheyAreSentAway)
