@@ -319,7 +319,7 @@ void CQmGameObject::FollowTroop()
     if (!bRunsInVain)
         m_vStrayPos = here;
     const bool bIsStalled = !bFighting && (bRunsInVain || (std::abs(moved.x) < fStalled && std::abs(moved.y) < fStalled));
-    if ((bIsStalled && fDistance > fStuckDistance) || fDistance > pTroop->m_fRadius + fLostDistance) {
+    if ((bIsStalled && fDistance > fStuckDistance) || fDistance > fLostDistance) {
         if (m_nFollowCountdown <= 0) {
             m_nFollowCountdown = nFailingChecks;
         } else if (--m_nFollowCountdown == 0) {
