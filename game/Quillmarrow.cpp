@@ -3,7 +3,9 @@
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
+#include "QmInterfaceManager.h"
 #include "QmUtility.h"
+#include "TwLanguage.h"
 #include "gui.h"
 #include "resource.h"
 #include "twdebugconsole.h"
@@ -109,6 +111,14 @@ bool ServeMessage(HWND hWnd, MSG* pMessage)
     return true;
 }
 
+/// The player's, if there are texts in it.
+void ChooseLanguage()
+{
+    CQmInterfaceManager& ui = *CQmInterfaceManager::GetInstance();
+    if (!ui.ChooseLanguage(CTwLanguage::GetUserLanguage()))
+        ui.ChooseLanguage(TwLANGUAGE_ENG);
+}
+
 }
 
 int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow)
@@ -122,6 +132,7 @@ int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow
     if (!hWnd)
         return 0;
     const CQmGame game(hWnd, !strstr(szCommandLine, "/noskip"));
+    ChooseLanguage();
     g_QMGameData.nGameState = GAME_STATE_START;
     MSG message{};
     while (message.message != WM_QUIT) {

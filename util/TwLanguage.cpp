@@ -1,7 +1,10 @@
 #include "TwLanguage.h"
 
 #include "twdiagnostics.h"
+#include "winsystem.h"
 #include "wintext.h"
+
+#include <cstring>
 
 CTwLanguage g_Language;
 
@@ -9,11 +12,11 @@ namespace {
 
 constexpr struct
 {
-    const char* szCode;
+    const char *szCode, *szLocale;
     int nCodePage;
 } LANGUAGES[MAX_LANGAUGES] = {
-    {"ENG", CP_WESTERN}, {"KOR", CP_KOREAN},  {"JPN", CP_JAPANESE}, {"GER", CP_WESTERN},
-    {"FRA", CP_WESTERN}, {"SPA", CP_WESTERN}, {"ITA", CP_WESTERN},  {"CHN", CP_KOREAN},
+    {"ENG", "en", CP_WESTERN}, {"KOR", "ko", CP_KOREAN},  {"JPN", "ja", CP_JAPANESE}, {"GER", "de", CP_WESTERN},
+    {"FRA", "fr", CP_WESTERN}, {"SPA", "es", CP_WESTERN}, {"ITA", "it", CP_WESTERN},  {"CHN", "zh", CP_KOREAN},
 };
 
 bool IsLanguage(int nIndex) { return nIndex >= 0 && nIndex < MAX_LANGAUGES; }
@@ -24,6 +27,16 @@ void CTwLanguage::SetLanguage(int nIndex)
 {
     if (TwAssert(IsLanguage(nIndex), "nLocal > -1 && nLocal < MAX_LANGAUGES"))
         m_nIndex = nIndex;
+}
+
+int CTwLanguage::GetUserLanguage()
+{
+    char szName[16] = "";
+    GetLocaleInfoA(LOCALE_USER_DEFAULT, LOCALE_SISO639LANGNAME, szName, sizeof szName);
+    for (int i = 0; i < MAX_LANGAUGES; ++i)
+        if (strcmp(LANGUAGES[i].szLocale, szName) == 0)
+            return i;
+    return TwLANGUAGE_ENG;
 }
 
 const char* CTwLanguage::GetCode(int nIndex) { return IsLanguage(nIndex) ? LANGUAGES[nIndex].szCode : ""; }

@@ -27,6 +27,9 @@ public:
     int GetIndex() const { return m_nIndex; }
     const char* GetCode() const { return GetCode(m_nIndex); }   // "KOR"
 
+    /// That of the user's desktop; English if it is none of these.
+    static int GetUserLanguage();
+
     static const char* GetCode(int nIndex);
     static int GetCodePage(int nIndex);
     /// Of a text file whose name ends in "_KOR.txt" or another language's code; -1: none.

@@ -18,6 +18,7 @@
 #include "TwUiDrawView.h"
 #include "TwUiFont.h"
 #include "TwUiFontAttrManager.h"
+#include "TwUiSystem.h"
 #include "TwUiUVManager.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
@@ -199,6 +200,31 @@ void CQmInterfaceManager::GetText(const char* szStageTable)
         ShowNotice((std::string("The texts ") + szStageTable + " cannot be read for " + g_Language.GetCode() +
                     ",\nso nobody speaks in this battle.")
                        .c_str());
+}
+
+/// Of a page that is open already.
+static void ReadTextsAnew(TwUiWindow& window)
+{
+    if (window.m_nTextID != -1)
+        window.SetTextID(window.m_nTextID);
+    for (TwUiWindow* pChild : window.m_children)
+        ReadTextsAnew(*pChild);
+}
+
+bool CQmInterfaceManager::ChooseLanguage(int nLanguage)
+{
+    const int nOld = g_Language.GetIndex();
+    g_Language.SetLanguage(nLanguage);
+    if (!g_TextTable->UpdateLanguage()) {
+        g_Language.SetLanguage(nOld);
+        g_TextTable->UpdateLanguage();
+        return false;
+    }
+    m_pFont->UpdateLanguage();
+    g_UiUV.UpdateLanguage();
+    for (TwUiWindow* pWindow : TwUiSystem::GetInstance()->m_windows)
+        ReadTextsAnew(*pWindow);
+    return true;
 }
 
 void CQmInterfaceManager::ToggleMinimap()

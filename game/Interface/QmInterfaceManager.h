@@ -28,6 +28,7 @@ public:
     void Update();                           // once per update
     void PreRender();                        // once a frame
     void GetText(const char* szStageTable);
+    bool ChooseLanguage(int nLanguage);   // false: there are no texts in it, and nothing changes
     void ToggleMinimap();
     void DrawText3D(int nPlayer, const D3DXVECTOR3& point, const char* szText);
 

@@ -4,8 +4,8 @@
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmInput.h"
+#include "QmInterfaceManager.h"
 #include "QmMenuMessageBox.h"
-#include "QmTextTable.h"
 #include "QmWorld.h"
 #include "TwLanguage.h"
 #include "TwUiDrawView.h"
@@ -13,7 +13,6 @@
 #include "TwUiFontAttrManager.h"
 #include "TwUiListBox.h"
 #include "TwUiSystem.h"
-#include "TwUiUVManager.h"
 
 #include <algorithm>
 
@@ -41,15 +40,6 @@ int g_nLastRow = 0;
 std::string GetPlayersText() { return "Player Set : (" + std::to_string(g_QMGameData.nPlayerCount) + ')'; }
 
 TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
-
-/// Of a page that lies below the list.
-void ReadTextsAnew(TwUiWindow& window)
-{
-    if (window.m_nTextID != -1)
-        window.SetTextID(window.m_nTextID);
-    for (TwUiWindow* pChild : window.m_children)
-        ReadTextsAnew(*pChild);
-}
 
 }
 
@@ -159,7 +149,7 @@ void CQmMenuDebug::DoAction(int nAction)
         return;
     case ACTION_EDIT_CAMERA:
         if (pCamera)
-            pCamera->SetEditMode(!pCamera->GetEditMode());
+            CQmInput::GetInstance()->EditCamera(!pCamera->GetEditMode());
         break;
     case ACTION_SAVE_CAMERA:
         if (pCamera)
@@ -246,7 +236,7 @@ void CQmMenuDebug::Choose()
         Push(MENU_CMD_CLOSE_ALL);   // a page left open would cover the stage
         break;
     case LIST_LANGUAGES:
-        if (ChooseLanguage(list.GetItemData(list.m_nCurSel)))
+        if (CQmInterfaceManager::GetInstance()->ChooseLanguage(list.GetItemData(list.m_nCurSel)))
             Push(MENU_CMD_CLOSE_DEBUG);
         else
             Ask(MESSAGE_NO_TEXTS, list);
@@ -258,20 +248,4 @@ void CQmMenuDebug::Choose()
     case LIST_NONE:
         break;
     }
-}
-
-bool CQmMenuDebug::ChooseLanguage(int nLanguage)
-{
-    const int nOld = g_Language.GetIndex();
-    g_Language.SetLanguage(nLanguage);
-    if (!g_TextTable->UpdateLanguage()) {
-        g_Language.SetLanguage(nOld);
-        g_TextTable->UpdateLanguage();
-        return false;
-    }
-    g_pUiFont->UpdateLanguage();
-    g_UiUV.UpdateLanguage();
-    for (TwUiWindow* pWindow : UI().m_windows)
-        ReadTextsAnew(*pWindow);
-    return true;
 }

@@ -33,7 +33,6 @@ private:
     void ToggleRecording();
     void GoToTitle();
     void Choose();
-    static bool ChooseLanguage(int nLanguage);   // false: there are no texts in it, and nothing changes
 
     TwUiListBox* GetActions() const;
     TwUiListBox* GetChoices() const;

@@ -185,14 +185,29 @@ int Rand()
 
 void SeedRand(unsigned nSeed) { randomState = nSeed; }
 
+/// As locales begin: "ja".
+static std::string GetUserLanguage()
+{
+    const std::string chosen = GetVariable("TARNWELL_LANGUAGE");
+    if (!chosen.empty())
+        return chosen == "JPN" ? "ja" : chosen == "KOR" ? "ko" : "en";
+    for (const char* szName : {"LC_ALL", "LC_MESSAGES", "LANG"})
+        if (const std::string locale = GetVariable(szName); !locale.empty())
+            return locale.substr(0, locale.find_first_of("_.@"));
+    return "en";
+}
+
 int GetLocaleInfoA(DWORD, DWORD nType, char* szText, int nSize)
 {
-    if (nType != LOCALE_IOPTIONALCALENDAR || nSize < 2)
+    std::string info = GetUserLanguage();
+    if (nType == LOCALE_IOPTIONALCALENDAR)
+        info = info == "ja" ? "3" : "5";
+    else if (nType != LOCALE_SISO639LANGNAME)
         return 0;
-    const std::string language = GetVariable("TARNWELL_LANGUAGE");
-    const bool bJapanese = language.empty() ? GetVariable("LANG").starts_with("ja") : language == "JPN";
-    CopyText(szText, nSize, bJapanese ? "3" : "5");
-    return 2;
+    if (nSize <= int(info.size()))
+        return 0;
+    CopyText(szText, size_t(nSize), info.c_str());
+    return int(info.size()) + 1;
 }
 
 void GlobalMemoryStatus(MEMORYSTATUS* pStatus)

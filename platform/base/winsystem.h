@@ -86,10 +86,12 @@ void SeedRand(unsigned nSeed);
 enum
 {
     LOCALE_USER_DEFAULT = 0x400,
+    LOCALE_SISO639LANGNAME = 0x59,
     LOCALE_IOPTIONALCALENDAR = 0x100B
 };
 
-/// Knows LOCALE_IOPTIONALCALENDAR alone: "3" for a Japanese user, else "5". Gives the bytes written.
+/// Of the desktop, or of the language that TARNWELL_LANGUAGE names ("JPN"). LOCALE_SISO639LANGNAME: "ja"; LOCALE_IOPTIONALCALENDAR: "3"
+/// for a Japanese user, else "5". Gives the bytes written; 0: too few, or another type.
 int GetLocaleInfoA(DWORD nLocale, DWORD nType, char* szText, int nSize);
 
 /// What this program has left of a memory of at most 4 GB; what others take does not count.

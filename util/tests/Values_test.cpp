@@ -1,9 +1,11 @@
 #include "QmFrameTimer.h"
 #include "QmParamVariable.h"
 #include "QmUtility.h"
+#include "TwLanguage.h"
 #include "twdiagnostics.h"
 #include "wintime.h"
 
+#include <cstdlib>
 #include <gtest/gtest.h>
 
 namespace {
@@ -36,6 +38,30 @@ CQmParamVariable Text(const char* szText)
     return value;
 }
 
+}
+
+TEST(Language, IsThatOfTheDesktop)
+{
+    const struct
+    {
+        const char *szAll, *szMessages, *szLang;
+        int nLanguage;
+    } cases[] = {{"", "", "ko_KR.UTF-8", TwLANGUAGE_KOR}, {"", "", "ja", TwLANGUAGE_JPN},     {"", "fr_CA@euro", "ko_KR", TwLANGUAGE_FRA},
+                 {"C", "", "ko_KR", TwLANGUAGE_ENG},      {"", "", "kok_IN", TwLANGUAGE_ENG}, {"", "", "", TwLANGUAGE_ENG}};
+    const char* const names[] = {"LC_ALL", "LC_MESSAGES", "LANG"};
+    std::string before[3];
+    for (int i = 0; i < 3; ++i)
+        before[i] = getenv(names[i]) ? getenv(names[i]) : "";
+    const auto set = [&](const char* szAll, const char* szMessages, const char* szLang) {
+        setenv(names[0], szAll, 1);
+        setenv(names[1], szMessages, 1);
+        setenv(names[2], szLang, 1);
+    };
+    for (const auto& c : cases) {
+        set(c.szAll, c.szMessages, c.szLang);
+        EXPECT_EQ(CTwLanguage::GetUserLanguage(), c.nLanguage) << c.szAll << ' ' << c.szMessages << ' ' << c.szLang;
+    }
+    set(before[0].c_str(), before[1].c_str(), before[2].c_str());
 }
 
 TEST(ParamVariable, KeepsTheTypeOfItsFirstSetter)
