@@ -145,8 +145,11 @@ int CQmInput::GetKeyPlayer() const
     return !IsPlaying(nPlayer) && IsPlaying(nOther) && !HasController(nOther) ? nOther : nPlayer;
 }
 
-/// Menus and the free camera take the keys from both.
-bool CQmInput::MayUseKeys(int nPad) const { return !ToObject(Stage().Pad[1].hOwner) || IsForMenus() || nPad == GetKeyPlayer(); }
+/// Menus, the free camera and the console take the keys from both.
+bool CQmInput::MayUseKeys(int nPad) const
+{
+    return !ToObject(Stage().Pad[1].hOwner) || IsForMenus() || CTwDebugConsole::GetInstance()->IsVisible() || nPad == GetKeyPlayer();
+}
 
 PAD_KIND CQmInput::GetPadKind(int nPad) const
 {
@@ -245,6 +248,11 @@ void CQmInput::OnEvent(int nPad, int nID, POINT data)
 
 void CQmInput::Deliver(const INPUT_EVENT& event)
 {
+    if (event.nID == INPUT_EDITOR) {
+        Stage().bEditsReplayed = true;
+        EditCamera(event.nData[0] != 0);
+        return;
+    }
     auto& pad = Stage().Pad[event.nPad];
     const int nNumber = event.nID & ~INPUT_RELEASED;
     int& nHeld = pad.State.nHeld[nNumber];
@@ -255,7 +263,6 @@ void CQmInput::Deliver(const INPUT_EVENT& event)
         Tell(event.nPad, event.nID, event.nData);
 }
 
-/// The missions show something, or wait for a button: nobody plays.
 bool CQmInput::IsFilm() const
 {
     const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
@@ -354,7 +361,7 @@ bool CQmInput::StartReplay(const char* szFile)
                  [](const INPUT_EVENT& event) { return event.nID == INPUT_TEXT; });
     std::erase_if(events, [](const INPUT_EVENT& event) {
         const int id = event.nID & ~INPUT_RELEASED;
-        return event.nPad < 0 || event.nPad >= PADS || id >= PAD_BUTTONS + PAD_STICKS;
+        return event.nPad < 0 || event.nPad >= PADS || (id >= PAD_BUTTONS + PAD_STICKS && event.nID != INPUT_EDITOR);
     });
     m_Events = std::move(events);
     m_nCursor = 0;
@@ -373,6 +380,16 @@ int CQmInput::GetTextLength(int nText, int nLength)
     const auto text = std::find_if(m_Texts.begin(), m_Texts.end(),
                                    [=](const INPUT_EVENT& event) { return event.nUpdate == GetFrameCount() && event.nData[0] == nText; });
     return text != m_Texts.end() ? text->nData[1] : nLength;
+}
+
+void CQmInput::EditCamera(bool bOpen)
+{
+    CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    if (!pCamera || pCamera->GetEditMode() == bOpen)
+        return;
+    if (m_pRecording)
+        Record({GetFrameCount(), 0, INPUT_EDITOR, {bOpen}});
+    pCamera->SetEditMode(bOpen);
 }
 
 void CQmInput::Replay()

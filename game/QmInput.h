@@ -15,7 +15,9 @@ enum INPUT_EVENT_ID
 {
     INPUT_STICK_LEFT = 16,
     INPUT_STICK_RIGHT = 17,
-    INPUT_TEXT = 18   // only in recordings: number and length of a text for which missions wait
+    // Only in recordings:
+    INPUT_TEXT = 18,    // number and length of a text for which missions wait
+    INPUT_EDITOR = 19   // whether the cameras' editor opens or closes
 };
 constexpr int INPUT_RELEASED = int(0x80000000);
 
@@ -70,6 +72,7 @@ struct CQmStageInput
     bool bKeysAreSecond = false;   // since the first player had a controller; if it goes, he waits for it or for the keys
     bool bOn = true;               // off while the camera is free
     bool bLock[2] = {};            // by INPUT_LOCK
+    bool bEditsReplayed = false;   // a recording had the cameras' editor open: its flights are not to be kept
     int nUpdate = -1;              // the last one that was counted
 };
 
@@ -78,7 +81,7 @@ struct INPUT_EVENT
     int nUpdate;   // of the stage
     int nPad;
     int nID;
-    int nData[2];   // of a stick: x, y; of a text: its number and length
+    int nData[2];   // of a stick: x, y; of a text: its number and length; of the editor: whether it opens
 };
 
 /// The players' pads. Their events go to the object that owns the pad; they can be recorded and replayed.
@@ -108,12 +111,17 @@ public:
     bool IsReplaying() const { return m_bReplay; }
     /// How long a text of the stage counts that begins now: as in the recording that is played, which may speak another language.
     int GetTextLength(int nText, int nLength);
+    /// Opens or closes the editor of the first player's camera, which has his pad then. A replay does the same.
+    void EditCamera(bool bOpen);
     void StartStage();   // with the replay that was asked for, or a new recording if they are on
     void Release();      // ends both
 
     /// Off while the free camera is on; the stage stands still then.
     void SetGameInput(bool bOn);
     bool IsGameInput() const;
+
+    /// The missions show something, or wait for a button: nobody plays.
+    bool IsFilm() const;
 
     /// No event reaches the pad owners while one is set.
     void SetLock(int nLock, bool bOn);
@@ -140,7 +148,6 @@ private:
     void CountStageUpdate();
     void OnEvent(int nPad, int nID, POINT data);
     void Deliver(const INPUT_EVENT& event);
-    bool IsFilm() const;
     void StopInFilm();
     void Tell(int nPad, int nID, const int* pData);
     void Record(const INPUT_EVENT& event);

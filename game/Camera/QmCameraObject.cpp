@@ -62,7 +62,7 @@ CQmCameraObject::CQmCameraObject(const CTwCross* pFrame)
 CQmCameraObject::~CQmCameraObject()
 {
     KeepView();
-    if (!m_bFlightsChanged)
+    if (!m_bFlightsChanged || World().m_Input.bEditsReplayed)
         return;
     World().m_UnsavedFlights.clear();
     for (int i = 0; i < CQmEventCamera::EVENT_CAM_MAX; ++i)

@@ -21,7 +21,7 @@ void CQmCommandSelector::OnInput(int nPlayer, int nButton, int nValue)
     if (nPlayer != m_nPlayer || IsStageStill())
         return;
     if (nButton == BUTTON_COMMAND) {
-        m_bShow = nValue > 0;
+        m_bShow = nValue > 0 && !CQmInput::GetInstance()->IsFilm();
         if (!m_bShow)
             m_nDirection = DIRECTION_NONE;
     } else if (nButton == BUTTON_ZOOM_OUT && m_bShow) {

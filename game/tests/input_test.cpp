@@ -211,6 +211,23 @@ TEST_F(Pads, KeysLeadOutOfTheFirstListWhenItsControllerIsGone)
     g_QMGameData.nPlayerCount = 1;
 }
 
+TEST_F(Pads, KeysCloseTheConsoleWhenItsControllerIsGone)
+{
+    g_QMGameData.nPlayerCount = 2;
+    Start();
+    TestController controller;
+    Run(1);
+    controller.Press(SDL_CONTROLLER_BUTTON_START, true);
+    Run(2);
+    ASSERT_TRUE(CTwDebugConsole::GetInstance()->IsVisible());
+    controller.Unplug();
+    Run(1);
+    Press({VK_F2}, 1);
+    Run(1);
+    EXPECT_FALSE(CTwDebugConsole::GetInstance()->IsVisible());
+    g_QMGameData.nPlayerCount = 1;
+}
+
 TEST_F(Pads, KeysPressedBesideAControllerAreNotKeptForLater)
 {
     TestController controller;
@@ -275,6 +292,25 @@ TEST_F(Pads, PlayersStandStillInFilms)
             controller.Unplug();
         }
     g_QMGameData.nPlayerCount = 1;
+}
+
+TEST_F(Pads, OrdersHaveNoEffectInFilms)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Hold\"\n"
+                "    TAI_KEEP\n"
+                "AIDefEnd\n"
+                "AIDef Id 10010 Name \"Charge\"\n"
+                "    TAI_ATTACK \"+\" F_OTHER_SIDE 40000\n"
+                "AIDefEnd\n";
+    AddTroop("GuardianMelee", SPEARMAN, FRIENDS, 3000, 3000).nTroopAI = 1;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 3000, 15000);
+    Start();
+    for (const bool bFilm : {true, false}) {
+        Input().SetLock(INPUT_LOCK_LETTER_BOX, bFilm);
+        Press({'E', VK_UP}, 3);
+        Run(120);
+        EXPECT_EQ(Troop("GuardianMelee").m_State.nState, bFilm ? TROOP_IDLE : TROOP_MOVE_ATTACK);
+    }
 }
 
 TEST_F(Pads, TextsNameWhatThePlayerPresses)
@@ -382,6 +418,33 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     EXPECT_EQ(GetBattle(), outcome);
     Interface().PreRender();
     EXPECT_FALSE(IsFirstListOpen());
+}
+
+/// Its camera flies as it did, since men think more often near it; his hero stands meanwhile.
+TEST_F(Pads, RecordingKnowsWhenTheCameraWasEdited)
+{
+    g_QMGameData.bRecordInput = true;
+    StartGreyford();
+    Run(900);
+    for (const bool bOpen : {true, false}) {
+        PressF1();
+        Input().EditCamera(bOpen);
+        PressF1();
+        Press({'W', 'D', 'K'}, 300);
+        Run(30);
+    }
+    const int nUpdates = GetFrameCount();
+    const std::string outcome = GetBattle();
+    const D3DXVECTOR3 eye = CQmCameraObject::GetCamera(0)->GetSteadyPlace();
+    ReleaseStage();
+    World().m_UnsavedFlights.clear();
+
+    Input().StartReplay(begin(std::filesystem::directory_iterator(Linux("data/input")))->path().filename().c_str());
+    Run(nUpdates);
+    EXPECT_EQ(GetBattle(), outcome);
+    EXPECT_EQ(CQmCameraObject::GetCamera(0)->GetSteadyPlace(), eye);
+    ReleaseStage();
+    EXPECT_TRUE(World().m_UnsavedFlights.empty()) << "who only watches has made no flights";
 }
 
 /// Triggers wait until something has been said, which takes longer in some languages.
