@@ -298,7 +298,7 @@ vector2 CQmGameObject::GetTroopPlace(const CQmTroopObject* pTroop) { return {pTr
 /// Brings back a unit that has lost its troop, or is stuck far from its place in it.
 void CQmGameObject::FollowTroop()
 {
-    constexpr int nFailingChecks = 5;   // before the one that moves it
+    constexpr int nFailingChecks = 5, nChecksOfAwaited = 15;   // before the one that moves it
     constexpr float fStuckDistance = 500, fMelee = 1200, fLostDistance = 3000, fStalled = 10, fToAndFro = 300;
     if (GetFrameCount() % SEARCH_PERIOD != m_nSearchOffset || m_nUnitKind == UNIT_FLYING || !HasAniFlag(0))
         return;
@@ -319,9 +319,12 @@ void CQmGameObject::FollowTroop()
     if (!bRunsInVain)
         m_vStrayPos = here;
     const bool bIsStalled = !bFighting && (bRunsInVain || (std::abs(moved.x) < fStalled && std::abs(moved.y) < fStalled));
-    if ((bIsStalled && fDistance > fStuckDistance) || fDistance > fLostDistance) {
-        if (m_nFollowCountdown <= 0) {
-            m_nFollowCountdown = nFailingChecks;
+    const bool bIsLost = (bIsStalled && fDistance > fStuckDistance) || fDistance > pTroop->m_fRadius + fLostDistance;
+    const bool bIsAwaited = fDistance > fLostDistance;   // its troop doesn't go on without it
+    if (bIsLost || bIsAwaited) {
+        const int nChecks = bIsLost ? nFailingChecks : nChecksOfAwaited;
+        if (m_nFollowCountdown <= 0 || m_nFollowCountdown > nChecks) {
+            m_nFollowCountdown = nChecks;
         } else if (--m_nFollowCountdown == 0) {
             const vector2 open = World().GetLastOpenPlace(GetTroopPlace(pTroop), place);
             if (!IsWalkable(World().GetAttribute(open.x, open.y))) {   // there he would stay for ever

@@ -248,6 +248,23 @@ TEST_F(Troops, KeepTheirFrontWhileTheyWaitForTheirMen)
     EXPECT_GT(company.m_vDir.y, 0.9f);
 }
 
+/// As when a gate has closed behind them. They used to wait to the end of the battle.
+TEST_F(Troops, FetchWhoRunsToAndFroWhileTheyWaitForHim)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 12000);
+    Start();
+    CQmTroopObject& company = Troop("Company");
+    CQmGameObject& man = *ToUnit(company.GetUnit(0));
+    company.MoveToPoint(6000, 12000);
+    for (int i = 0; i < 60 * 40; ++i) {
+        const float fBehind = i / 60 % 2 ? 3050 : 3400;
+        if (i % 60 == 0 && (i == 0 || company.GetDistance({man.m_Cross.m_Position.x, man.m_Cross.m_Position.z}) > 2000))
+            man.PlaceOnWorld(company.m_Pos.x + man.m_vTroopOffset.x + fBehind, company.m_Pos.z + man.m_vTroopOffset.y);
+        Run(1);
+    }
+    EXPECT_LT(company.GetDistance({6000, 12000}), 20);
+}
+
 TEST_F(Troops, WalkPathsToAndFro)
 {
     TWMapPath path;
