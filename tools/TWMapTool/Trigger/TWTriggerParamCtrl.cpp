@@ -121,6 +121,7 @@ void CTWTriggerSeachEdit::SetEntries(std::vector<CString> entries)
 
 void CTWTriggerSeachEdit::Select(int nEntry)
 {
+    m_Combo.SetCurSel(-1);
     for (int i = 0; i < m_Combo.GetCount(); ++i)
         if (m_Combo.GetItemData(i) == nEntry)
             m_Combo.SetCurSel(i);

@@ -553,6 +553,16 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
                                                     "3 - Victory: ACT_AISET: AI"});
 }
 
+TEST_F(TriggerEditor, AKindThatTheListLacksCanBecomeItsFirst)
+{
+    m_pProgram->Run([] { Manager().m_Triggers[0]->m_Actions[0]->m_nType = ACTION_COUNT; });
+    ClickTree("0 - Opening");
+    OpenRow(Control(ID_ACTIONS), 0);
+    EXPECT_EQ(m_pProgram->Text(Control(ID_ACTION_KIND)), "");
+    m_pProgram->Key(VK_DOWN);
+    EXPECT_EQ(m_pProgram->Run([] { return Manager().m_Triggers[0]->m_Actions[0]->m_nType; }), ACT_AI_DISABLE);
+}
+
 TEST_F(TriggerEditor, NewThingsDoNotTakeTheNamesOfThoseThatAreGone)
 {
     m_pProgram->Run([] {
