@@ -16,8 +16,8 @@ const MsgMap& ParamListDlg::Map()
     return map;
 }
 
-ParamListDlg::ParamListDlg(const CString& strKey, CWnd* pParent)
-    : CDialog(IDD_PLACE_LIST, pParent), m_nKind(FindNameReference(strKey.c_str()))
+ParamListDlg::ParamListDlg(const CString& strKey, const char* szName, CWnd* pParent)
+    : CDialog(IDD_PLACE_LIST, pParent), m_nKind(FindNameReference(strKey.c_str())), m_strName(szName)
 {}
 
 void ParamListDlg::CollectPlaces()
@@ -57,9 +57,11 @@ bool ParamListDlg::OnInitDialog()
     m_ZoomBar.SubclassDlgItem(IDC_PLACE_ZOOM, this);
     m_ZoomBar.SetScrollRange(0, MOST_ZOOM);
     CollectPlaces();
+    int nNow = 0;
     for (const Place& place : m_Places)
-        m_List.AddString(place.strName.c_str());
-    m_List.SetCurSel(0);
+        if (const int nRow = m_List.AddString(place.strName.c_str()); place.strName == m_strName)
+            nNow = nRow;
+    m_List.SetCurSel(nNow);
     ::EnableWindow(::GetDlgItem(m_hWnd, IDC_PLACE_NAMES), m_nKind == REFERENCE_AREA || m_nKind == REFERENCE_TROOP);
     m_ZoomBar.EnableWindow(m_nKind == REFERENCE_AREA || m_nKind == REFERENCE_TROOP);
     return CDialog::OnInitDialog();

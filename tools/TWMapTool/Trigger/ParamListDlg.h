@@ -7,8 +7,8 @@ class ParamListDlg : public CDialog
 {
 public:
     MESSAGE_MAP;
-    /// The key of the parameter that takes the name.
-    explicit ParamListDlg(const CString& strKey, CWnd* pParent = nullptr);
+    /// The key of the parameter that takes the name, and the name that it has.
+    ParamListDlg(const CString& strKey, const char* szName, CWnd* pParent = nullptr);
     const CString& GetChosenName() const { return m_strName; }   // empty: none
 
     bool OnInitDialog() override;

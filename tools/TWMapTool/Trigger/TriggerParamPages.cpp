@@ -285,7 +285,7 @@ void CTriggerItemPage::PickParam(int nRow)
             return;
         param.SetInt(dialog.GetChosenId());
     } else {
-        ParamListDlg dialog(strKey, this);
+        ParamListDlg dialog(strKey, param.GetString() ? param.GetString() : "", this);
         if (dialog.DoModal() != IDOK || dialog.GetChosenName().empty())
             return;
         param.SetString(dialog.GetChosenName().c_str());

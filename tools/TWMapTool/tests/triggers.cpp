@@ -144,6 +144,9 @@ TEST_F(TriggerEditor, ConditionsAreMadeFromTemplates)
     const HWND hAreas = program.Top("Select Area");
     ClickText(program.Child(hAreas, IDC_PLACE_LIST), "Ford");
     program.Click(program.Child(hAreas, IDC_PLACE_SELECT), 5, 5);
+    program.DoubleClick(Control(ID_CONDITION_PARAM), 5, 5);   // a look at where the troop stands
+    program.Top("Select Troop");
+    program.Key(VK_RETURN);
     EXPECT_EQ(program.Text(Control(ID_SENTENCE)), "[Riders] 부대가 [Ford] 구역 안에 있다");
     program.Key(VK_RETURN);
     EXPECT_EQ(Rows(ID_CONDITIONS), (std::vector<CString>{before[0], "[Riders] 부대가 [Ford] 구역 안에 있다", before[1]}));
