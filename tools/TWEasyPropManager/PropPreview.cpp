@@ -7,6 +7,7 @@
 #include "twlightobject.h"
 #include "twobject.h"
 #include "twobjectmessages.h"
+#include <bit>
 #include <cmath>
 
 namespace {
@@ -178,6 +179,7 @@ D3DXVECTOR2 CPropPreview::GetCorner() const { return {-(float(m_pProp->nLeft) * 
 void CPropPreview::DrawGround(C3DDevice& device) const
 {
     constexpr D3DCOLOR nRed = 0xffff0000, nGreen = 0xff00ff00, nBlue = 0xff0000ff, nBlack = 0xff000000;
+    constexpr float fNearer = -4e-5f;   // in depth, so that the axes are seen whole on the cells
     D3DXMATRIX identity;
     D3DXMatrixIdentity(&identity);
     device.PushState();
@@ -192,9 +194,11 @@ void CPropPreview::DrawGround(C3DDevice& device) const
     device.SetRenderState(D3DRS_ZWRITEENABLE, TRUE);
     device.SetRenderState(D3DRS_CULLMODE, D3DCULL_NONE);
     device.SetRenderState(D3DRS_FILLMODE, D3DFILL_SOLID);
+    device.SetRenderState(D3DRS_DEPTHBIAS, std::bit_cast<DWORD>(fNearer));
     DrawLines(
         device,
         {{0, 0, 5000, nGreen}, {0, 0, -5000, nGreen}, {-5000, 0, 0, nRed}, {5000, 0, 0, nRed}, {0, -500, 0, nBlue}, {0, 5000, 0, nBlue}});
+    device.SetRenderState(D3DRS_DEPTHBIAS, 0);
     if (m_pProp && m_pProp->grid.nWidth > 0) {
         PropAttrGrid& grid = m_pProp->grid;
         const D3DXVECTOR2 corner = GetCorner();

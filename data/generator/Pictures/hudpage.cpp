@@ -80,8 +80,8 @@ void NoOrder(Paint&) {}
 void GaugeFrame(Paint& p)
 {
     Drawing drawing(p);
-    drawing.Polygon({{36, 8}, {306, 8}, {318, 20}, {305, 95}, {36, 95}}, With(PARCHMENT, 0.35f));
-    drawing.Polygon({{36, 9.5f}, {305, 9.5f}, {316, 20.5f}, {304, 93.5f}, {36, 93.5f}}, With(FromHex(0x1E282F), 0.9f));
+    drawing.Polygon({{36, 8}, {306, 8}, {318, 20}, {304, 99}, {36, 99}}, With(PARCHMENT, 0.35f));
+    drawing.Polygon({{36, 9.5f}, {305, 9.5f}, {316, 20.5f}, {303, 97.5f}, {36, 97.5f}}, With(FromHex(0x1E282F), 0.9f));
     drawing.Box(70, 14, 290, 34, 3, With(OCHRE, 0.8f));   // behind the bars, with two pixels around
     drawing.Box(71, 15, 289, 33, 2, FromHex(0x0E1316));
     drawing.Box(71, 37, 289, 47, 2, FromHex(0x0E1316));
