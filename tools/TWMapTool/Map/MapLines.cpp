@@ -265,9 +265,9 @@ std::vector<TwOverlayVertex> CTwWaterList::GetRibbon(int nStrip) const
     return ribbon;
 }
 
-void CTwWaterList::Draw(C3DDevice* pDevice) const
+void CTwWaterList::Draw(C3DDevice* pDevice, bool bFull) const
 {
-    const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND);
+    const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND | (bFull ? 0 : OVERLAY_FADED));
     for (size_t i = 0; i < m_Strips.size(); ++i)
         pass.Draw(D3DPT_TRIANGLESTRIP, GetRibbon(int(i)));
 }

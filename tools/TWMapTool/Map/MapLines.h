@@ -90,8 +90,8 @@ public:
     /// The vertices of the strip's ribbon: left and right edge at each point.
     std::vector<TwOverlayVertex> GetRibbon(int nStrip) const;
 
-    void Draw(C3DDevice* pDevice) const;          // the water
-    void DrawMarkers(C3DDevice* pDevice) const;   // what the river mode edits
+    void Draw(C3DDevice* pDevice, bool bFull) const;   // the water
+    void DrawMarkers(C3DDevice* pDevice) const;        // what the river mode edits
 
     /// A VRML file for each strip in the folder, which ends with a backslash; false: GetLastError tells why.
     bool ExportVrml(const CString& strFolder) const;

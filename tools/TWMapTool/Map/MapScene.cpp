@@ -295,7 +295,7 @@ void CTwMapScene::DrawOverlays() const
     DrawRects(m_Content.m_Areas, m_nEdited == PART_AREA);
     DrawRects(m_Content.m_Troops, m_nEdited == PART_TROOP);
     m_Content.m_SelectionBox.Draw(pDevice);
-    m_Content.m_Water.Draw(pDevice);
+    m_Content.m_Water.Draw(pDevice, m_nEdited == PART_RIVER);
     if (m_nEdited == PART_RIVER)
         m_Content.m_Water.DrawMarkers(pDevice);
     m_Content.m_Paths.Draw(pDevice, camera, m_ViewSize, m_nEdited == PART_PATH);
@@ -428,7 +428,7 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     Kernel().RenderFrame();
     Kernel().SendObjectMessage(m_nCamera, OBJMSG_APPLY_CAMERA);
     Kernel().GetDevice()->BeginScene();
-    m_Content.m_Water.Draw(Kernel().GetDevice());
+    m_Content.m_Water.Draw(Kernel().GetDevice(), false);
     Kernel().GetDevice()->EndScene();
 
     const char* szPoint = strrchr(szPath, '.');
