@@ -226,16 +226,6 @@ Pose Motion::GetPose(float fFrame) const
     return Pose(*m_pSkeleton, values);
 }
 
-void Motion::Hold(const std::string& bone, const D3DXVECTOR3& turn)
-{
-    Curve<D3DXVECTOR3>& curve = m_Turns[bone];
-    if (curve.empty())
-        curve[0] = turn;
-    for (auto& [frame, value] : curve)
-        if (value.x == 0 && value.y == 0 && value.z == 0)
-            value = turn;
-}
-
 MotionSet::MotionSet(const std::filesystem::path& path, const std::filesystem::path& source)
 {
     Script script(path);
@@ -253,16 +243,10 @@ MotionSet::MotionSet(const std::filesystem::path& path, const std::filesystem::p
         } else if (script.Accept("take")) {
             // Animations of these types from another creature with the same bones.
             const MotionSet other(source / "motions" / (script.GetText() + ".motion"), source);
-            const size_t nTaken = m_Motions.size();
             while (script.IsNumber()) {
                 const int nType = script.GetInt();
                 std::copy_if(other.m_Motions.begin(), other.m_Motions.end(), std::back_inserter(m_Motions),
                              [=](const Motion& motion) { return motion.nType == nType; });
-            }
-            if (script.Accept("holds")) {   // another thing in the hand
-                const std::string bone = "Bip01 " + script.GetText();
-                const D3DXVECTOR3 turn = script.GetVector();
-                std::for_each(m_Motions.begin() + nTaken, m_Motions.end(), [&](Motion& motion) { motion.Hold(bone, turn); });
             }
         } else if (script.Accept("motion")) {
             m_Motions.emplace_back(script, *m_pSkeleton, poses);

@@ -18,7 +18,6 @@ public:
     Motion(Script& script, const Skeleton& skeleton, const std::map<std::string, PoseValues>& poses);
 
     Pose GetPose(float fFrame) const;
-    void Hold(const std::string& bone, const D3DXVECTOR3& turn);   // wherever the motion leaves the bone as it is
 
     int nType, nIndex, nAttribute;
     int nFrames = 1;
