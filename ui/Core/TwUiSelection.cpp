@@ -10,6 +10,9 @@ bool Contains(const std::vector<TwUiWindow*>& list, const TwUiWindow* pWindow)
     return std::find(list.begin(), list.end(), pWindow) != list.end();
 }
 
+/// As much of a step as is possible, never a step back.
+int Limit(int nStep, int nPossible) { return nStep > 0 ? std::clamp(nPossible, 0, nStep) : std::clamp(nPossible, nStep, 0); }
+
 }
 
 bool TwUiSystem::IsSelected(TwUiWindow* pWindow) const { return Contains(m_selection, pWindow); }
@@ -90,9 +93,19 @@ void TwUiSystem::MoveSelection(int dx, int dy)
     if (dx == 0 && dy == 0)
         return;
     const bool bTopOnly = std::any_of(m_selection.begin(), m_selection.end(), [](const TwUiWindow* p) { return !p->m_pParent; });
-    for (TwUiWindow* pWindow : m_selection)
-        if (pWindow != s_pPressedWnd && !(bTopOnly && pWindow->m_pParent))
-            pWindow->SetPos(pWindow->m_nX + dx, pWindow->m_nY + dy);
+    std::vector<TwUiWindow*> moved;
+    std::copy_if(m_selection.begin(), m_selection.end(), std::back_inserter(moved),
+                 [=](const TwUiWindow* p) { return p != s_pPressedWnd && !(bTopOnly && p->m_pParent); });
+    int nStepX = dx, nStepY = dy;   // all of them go as far as the first that meets its parent's edge
+    for (const TwUiWindow* p : moved) {
+        const POINT end = p->KeepInside(p->m_nX + dx, p->m_nY + dy, p->m_nWidth, p->m_nHeight);
+        nStepX = Limit(nStepX, end.x - p->m_nX);
+        nStepY = Limit(nStepY, end.y - p->m_nY);
+    }
+    for (TwUiWindow* p : moved)
+        p->SetPos(p->m_nX + nStepX, p->m_nY + nStepY);
+    if (IsSelected(s_pPressedWnd))   // it went ahead
+        s_pPressedWnd->SetPos(s_pPressedWnd->m_nX + nStepX - dx, s_pPressedWnd->m_nY + nStepY - dy);
 }
 
 void TwUiSystem::ResizeSelection(int nEdge, int dx, int dy)

@@ -134,15 +134,19 @@ intptr_t TwUiWindow::Send(int nMsg, intptr_t dwParam1, intptr_t dwParam2)
     return GetSystem()->SendMessage(m_hWnd, nMsg, dwParam1, dwParam2);
 }
 
+POINT TwUiWindow::KeepInside(int x, int y, int nWidth, int nHeight) const
+{
+    if (!m_pParent || m_dwStyle & TwUiSTYLE_NOCLAMP)
+        return {x, y};
+    return {Clamp(x, nWidth, m_pParent->m_nX, m_pParent->m_nWidth), Clamp(y, nHeight, m_pParent->m_nY, m_pParent->m_nHeight)};
+}
+
 void TwUiWindow::SetRect(int x, int y, int nWidth, int nHeight)
 {
-    if (m_pParent && !(m_dwStyle & TwUiSTYLE_NOCLAMP)) {
-        x = Clamp(x, nWidth, m_pParent->m_nX, m_pParent->m_nWidth);
-        y = Clamp(y, nHeight, m_pParent->m_nY, m_pParent->m_nHeight);
-    }
-    const int dx = x - m_nX, dy = y - m_nY;
-    m_nX = x;
-    m_nY = y;
+    const POINT place = KeepInside(x, y, nWidth, nHeight);
+    const int dx = place.x - m_nX, dy = place.y - m_nY;
+    m_nX = place.x;
+    m_nY = place.y;
     m_nWidth = nWidth;
     m_nHeight = nHeight;
     for (TwUiWindow* pChild : m_children)

@@ -41,6 +41,8 @@ public:
     /// Children move along; the window stays inside its parent unless it has TwUiSTYLE_NOCLAMP.
     void SetRect(int x, int y, int nWidth, int nHeight);
     void SetPos(int x, int y) { SetRect(x, y, m_nWidth, m_nHeight); }
+    /// Where a window of that size comes to stand that is put at (x, y): its parent may keep it inside.
+    POINT KeepInside(int x, int y, int nWidth, int nHeight) const;
     TwUiWindow* ChildFromPoint(POINT point);   // itself where no child is, null outside
 
     TwUiWindow* FindChildByClass(int hClass);   // 0: the first child

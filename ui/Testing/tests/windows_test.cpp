@@ -176,6 +176,22 @@ TEST_F(Windows, StateShowsTheFocus)
     EXPECT_EQ(pButton->GetUVState(), TwUiSTATE_DISABLED);
 }
 
+TEST_F(Windows, AGroupKeepsItsArrangementAtTheEdgeOfItsLayer)
+{
+    Listener* pLayer = AddLayer(100, 100, 200, 100);
+    auto* pFirst = AddControl<TwUiButton>(pLayer, 120, 120, 30, 30);
+    auto* pSecond = AddControl<TwUiButton>(pLayer, 170, 140, 30, 30);
+    system.m_selection = {pFirst, pSecond};
+    const auto getRects = [&] { return GetRect(pFirst) + ", " + GetRect(pSecond); };
+    system.MoveSelection(-50, 500);   // by the keys
+    EXPECT_EQ(getRects(), "100 150 30 30, 150 170 30 30");
+    system.s_pPressedWnd = pSecond;   // by the mouse, which holds one of them
+    pSecond->SetPos(110, 120);
+    system.MoveSelection(-40, -50);
+    EXPECT_EQ(getRects(), "100 100 30 30, 150 120 30 30");
+    system.s_pPressedWnd = nullptr;
+}
+
 TEST_F(Windows, SelectionKeepsLayersAndControlsApart)
 {
     Listener* pOne = AddLayer(0, 0, 100, 100);
