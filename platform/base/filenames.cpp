@@ -1,6 +1,10 @@
 #include "filenames.h"
 
 #include "winfile.h"
+#include "winpath.h"
+#include "wintext.h"
+
+#include <filesystem>
 
 std::vector<std::string> FindFileNames(const std::string& pattern)
 {
@@ -14,4 +18,10 @@ std::vector<std::string> FindFileNames(const std::string& pattern)
     while (FindNextFileA(hSearch, &found));
     FindClose(hSearch);
     return names;
+}
+
+bool IsSameFile(const char* szPath1, const char* szPath2)
+{
+    std::error_code missing;
+    return _stricmp(szPath1, szPath2) == 0 || std::filesystem::equivalent(ToLinuxPath(szPath1), ToLinuxPath(szPath2), missing);
 }

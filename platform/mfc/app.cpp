@@ -1,5 +1,6 @@
 #include "app.h"
 #include "frame.h"
+#include "filenames.h"
 #include "winpath.h"
 #include <algorithm>
 #include <filesystem>
@@ -194,13 +195,6 @@ void CWinApp::LoadStdProfileSettings(UINT nRecentFiles)
         if (!strPath.empty())
             m_RecentFiles.push_back(strPath);
     }
-}
-
-/// Whether both paths lead to one file, for example one of them through a link.
-static bool IsSameFile(const char* szPath1, const char* szPath2)
-{
-    std::error_code missing;
-    return _stricmp(szPath1, szPath2) == 0 || std::filesystem::equivalent(ToLinuxPath(szPath1), ToLinuxPath(szPath2), missing);
 }
 
 void CWinApp::AddToRecentFileList(const char* szPath)

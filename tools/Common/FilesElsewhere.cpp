@@ -1,4 +1,5 @@
 #include "FilesElsewhere.h"
+#include "filenames.h"
 #include "winfile.h"
 #include "winpath.h"
 #include "wintext.h"
@@ -25,8 +26,7 @@ void TellOfFilesElsewhere(const std::string& written, const std::set<std::string
 /// Whether it makes no difference which of them is taken. Skins and particles also name files beside them.
 static bool AreAlike(const std::string& a, const std::string& b)
 {
-    std::error_code error;
-    if (std::filesystem::equivalent(ToLinuxPath(a.c_str()), ToLinuxPath(b.c_str()), error))
+    if (IsSameFile(a.c_str(), b.c_str()))
         return true;
     const std::string extension = a.substr(std::min(a.rfind('.'), a.size()));
     const bool bNamesOthers = _stricmp(extension.c_str(), ".skin") == 0 || _stricmp(extension.c_str(), ".tpf") == 0;

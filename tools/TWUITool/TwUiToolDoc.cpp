@@ -18,6 +18,7 @@
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
 #include "WindowTools.h"
+#include "filenames.h"
 #include "filereport.h"
 #include "resource.h"
 #include "savefiles.h"
@@ -365,6 +366,8 @@ static bool CheckImageFile(const CString& strPath, bool bLocal, const TwUiWindow
         szRefusal = "This path is too long for a control. Copy the picture into the folder \"data\\Interface\", or give it a shorter name.";
     else if (strName.find('"') != CString::npos)
         szRefusal = "A path with \" in it cannot be saved. Give the picture another name.";
+    else if (!IsSameFile(Kernel().GetFullName(MakeDataPath(strPath.c_str(), false).c_str()), strPath.c_str()))
+        szRefusal = "This picture lies in another folder \"data\". Copy it into the one of this program.";
     if (szRefusal) {
         ShowWarning(strName + '\n' + szRefusal);
         return false;
@@ -378,6 +381,10 @@ static bool CheckImageFile(const CString& strPath, bool bLocal, const TwUiWindow
         ShowWarning("The " + strPath + " there is a problem to the file which is.");
     else if (bNameUsed)
         ShowWarning(strOthers);
+    else if (strName.find(':') != CString::npos)
+        ShowWarning(strPath +
+                    "\nThis picture lies outside the folder \"data\", and no other computer will show it. Copy it to \"data\\Interface\" "
+                    "and choose it there.");
     g_bForceLoadTexture = !strOthers.empty() && !bNameUsed;   // or it would be the other one
     return nPicture != -1 && !bNameUsed;
 }

@@ -899,7 +899,7 @@ TEST_F(UiTool, ShowsNoPictureForAnotherOfItsName)
     EXPECT_EQ(program.Boxes().size(), 1u);
 }
 
-TEST_F(UiTool, TakesNoPictureWhosePathALayoutWouldCut)
+TEST_F(UiTool, TellsOfPicturesThatALayoutDoesNotFind)
 {
     constexpr UINT nImageMode = 13, nFileName = 39;
     Start();
@@ -913,13 +913,26 @@ TEST_F(UiTool, TakesNoPictureWhosePathALayoutWouldCut)
     MakeWindow(1, "Camp", {50, 40});
     MakeWindow(5, "Logo", {60, 60});
     program.Run([] { static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(nImageMode)->OnValueChanged("File"); });
-    program.Answer(IDNO);   // the same picture in all languages
-    program.ChooseFile(ToDrivePath(folder + "/Logo.dds").c_str());
-    program.Run([] { static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(nFileName)->OnInplaceButtonDown(); });
-    const std::vector<CString> boxes = program.Boxes();
-    ASSERT_EQ(boxes.size(), 2u);
-    EXPECT_NE(boxes[1].find("too long"), CString::npos) << boxes[1];
-    EXPECT_EQ(GetProperty("Filename"), "");
+    const std::string outside = ToLinuxPath(program.GetFolder().c_str()) + "/Logo.dds";
+    const std::string other = ToLinuxPath(program.GetFolder().c_str()) + "/other/data/Interface";
+    std::filesystem::create_directories(other);
+    std::filesystem::copy_file(folder + "/Logo.dds", outside);
+    std::filesystem::copy_file(folder + "/Logo.dds", other + "/MenuPage.dds");   // this program has one of that name, too
+    const struct
+    {
+        std::string file;
+        const char* szWarning;
+        bool bTaken;
+    } cases[] = {{folder + "/Logo.dds", "too long", false}, {other + "/MenuPage.dds", "another folder", false}, {outside, "outside", true}};
+    for (const auto& c : cases) {
+        program.Answer(IDNO);   // the same picture in all languages
+        program.ChooseFile(ToDrivePath(c.file).c_str());
+        program.Run([] { static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem(nFileName)->OnInplaceButtonDown(); });
+        const std::vector<CString> boxes = program.Boxes();
+        ASSERT_EQ(boxes.size(), 2u);
+        EXPECT_NE(boxes[1].find(c.szWarning), CString::npos) << boxes[1];
+        EXPECT_EQ(GetProperty("Filename").empty(), !c.bTaken) << c.file;
+    }
     program.Answer(IDNO);   // to saving, at the end
 }
 
