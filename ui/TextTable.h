@@ -1,5 +1,7 @@
 #pragma once
 
+#include "TwUiMerge.h"
+
 #include <string>
 #include <vector>
 
@@ -33,7 +35,6 @@ public:
     bool Fits(int nID) const;
     bool operator==(const TextTable&) const = default;
 
-private:
     struct Entry
     {
         int nID;
@@ -41,7 +42,9 @@ private:
         std::string Define;
         bool operator==(const Entry&) const = default;
     };
+    TwUiSides<Entry> GetSides(const TextTable& base, const TextTable& now) { return {m_Entries, base.m_Entries, now.m_Entries}; }
 
+private:
     std::string GetLine(const Entry& entry) const;   // of the file
     const Entry* Find(int nID) const;
     Entry* Find(int nID) { return const_cast<Entry*>(static_cast<const TextTable*>(this)->Find(nID)); }

@@ -348,6 +348,8 @@ bool SaveSet::Commit()
 
 void NoteFile(const char* szPath, bool bReadable) { KnownFiles::Note(ToLinuxPath(szPath), bReadable); }
 
+bool IsFileUnseen(const char* szPath) { return KnownFiles::Ask(ToLinuxPath(szPath)) == KnownFiles::UNSEEN; }
+
 std::string GetNewestContent(const char* szPath)
 {
     const std::string target = FollowLinks(ToLinuxPath(szPath));

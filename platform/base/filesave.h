@@ -96,6 +96,9 @@ private:
 /// place must not replace it unasked.
 void NoteFile(const char* szPath, bool bReadable = true);
 
+/// Whether replacing the file would lose what this program has not read: it has changed since, or could not be read.
+bool IsFileUnseen(const char* szPath);
+
 /// Where this thread can read the file's newest content: while a SaveSet is being written, beside it.
 std::string GetNewestContent(const char* szPath);
 

@@ -1,4 +1,5 @@
 #include "FontAttrListView.h"
+#include "ControlTypeView.h"
 #include "LayoutReferences.h"
 #include "MainFrm.h"
 #include "TwUiFontAttrManager.h"
@@ -61,6 +62,19 @@ void CFontAttrListView::ShowCurrent()
         m_Tree.SelectItemSilent(FindItem(g_nCurFontAttr));
     }
     SetCurrent(g_nCurFontAttr);
+}
+
+void CFontAttrListView::Refresh()
+{
+    const int nCurrent = g_UiFontAttr.HasID(g_nCurFontAttr) ? g_nCurFontAttr : NO_ATTR;
+    m_Tree.SelectItemSilent(nullptr);
+    m_Tree.DeleteAllItems();
+    m_hRoot = nullptr;
+    if (CControlTypeView::GetMode() != EDITMODE_FONT)
+        return;   // it is filled when the mode begins
+    ShowCurrent();
+    m_Tree.SelectItemSilent(FindItem(nCurrent));
+    SetCurrent(nCurrent);
 }
 
 LRESULT CFontAttrListView::OnSelectAttr(WPARAM nAction, LPARAM nAttr)

@@ -14,6 +14,7 @@ public:
 
     /// The font mode begins: the list is filled, the first time, and the current look shown.
     void ShowCurrent();
+    void Refresh();   // another program's looks came in
     void NewAttribute();
     void RemoveAttribute(int nAttr);
     bool PreTranslateMessage(MSG* pMsg) override;

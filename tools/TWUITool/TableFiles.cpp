@@ -1,24 +1,29 @@
 #include "TableFiles.h"
-#include "TextTableSet.h"
-#include "TwUiFontAttrManager.h"
-#include "TwUiUVManager.h"
 #include "filesave.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
+#include <algorithm>
 
-CTableFiles::Texts CTableFiles::Collect(bool bClasses, bool bOthers)
+CTableFiles::Texts CTableFiles::Collect(const std::function<void()>& save)
 {
     Texts texts;
     tpGrammer::s_pCollected = &texts;
-    if (bClasses)
-        g_UiClassID.Save();
-    if (bOthers) {
-        g_UiFontAttr.Save();
-        g_UiUV.Save();
-        g_TextTableSet.Save(0);
-    }
+    save();
     tpGrammer::s_pCollected = nullptr;
     return texts;
+}
+
+CTableFiles::Texts CTableFiles::Collect(bool bClasses, bool bOthers)
+{
+    return Collect([=] {
+        if (bClasses)
+            g_UiClassID.Save();
+        if (bOthers) {
+            g_UiFontAttr.Save();
+            g_UiUV.Save();
+            g_TextTableSet.Save();
+        }
+    });
 }
 
 void CTableFiles::Note(const Texts& texts)
@@ -32,7 +37,15 @@ void CTableFiles::Note(const Texts& texts)
 void CTableFiles::NoteAll()
 {
     Note(Collect(false, true));
+    NoteOthers();
     NoteClasses();
+}
+
+void CTableFiles::NoteOthers()
+{
+    m_TextsRead = g_TextTableSet;
+    m_FontsRead = g_UiFontAttr;
+    m_PiecesRead.CopyList(g_UiUV);
 }
 
 void CTableFiles::NoteClasses()
@@ -70,17 +83,77 @@ void CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& histor
         NoteFile(path.c_str());
 }
 
+static bool AskWhoseStays(LayoutReference kind, const std::set<int>& both)
+{
+    constexpr const char* names[] = {"font looks", "texts", "pieces of textures"};   // by kind
+    CString strText = CString("Another program has changed these ") + names[kind] + ", too:\n";
+    for (const int nID : both)
+        strText += "\n" + std::to_string(nID);
+    strText += "\n\nSave yours in their place?";
+    return AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES;
+}
+
+static bool Load(CTextTableSet& table) { return table.Load(); }
+static bool Load(TwUiFontAttrManager& table) { return table.Load(); }
+static bool Load(TwUiUVManager& table) { return table.LoadList(); }
+static void Copy(TwUiUVManager& target, const TwUiUVManager& source) { target.CopyList(source); }
+template <class Table>
+static void Copy(Table& target, const Table& source)
+{
+    target = source;
+}
+
+template <class Table>
+bool CTableFiles::TakeOver(LayoutReference kind, Table& own, Table& read, Table& now,
+                           const std::function<void(LayoutReference, const std::map<int, int>&)>& renumber)
+{
+    const auto isUnseen = [](const auto& file) { return IsFileUnseen(file.first.c_str()); };
+    Texts files = Collect([&] { own.Save(); });
+    if (std::none_of(files.begin(), files.end(), isUnseen))
+        return false;
+    const auto isThere = [](const auto& file) { return file.first.ends_with(".h") || TwFileExists(file.first.c_str()); };
+    const auto isDamaged = [](const auto& file) { return tpGrammer::s_damaged.contains(file.first); };
+    if (!std::all_of(files.begin(), files.end(), isThere) || !Load(now) || std::any_of(files.begin(), files.end(), isDamaged))
+        return false;   // SaveFiles asks
+    std::map<int, int> moved;
+    const std::set<int> both = own.Merge(read, now, false, moved);
+    if (!both.empty() && !AskWhoseStays(kind, both))
+        own.Merge(read, now, true, moved);
+    renumber(kind, moved);
+    Note(Collect([&] { now.Save(); }));
+    Copy(read, now);
+    WantHeaders();
+    return true;
+}
+
+bool CTableFiles::TakeOverOthers(const std::function<void(LayoutReference, const std::map<int, int>&)>& renumber)
+{
+    CTextTableSet texts;
+    TwUiFontAttrManager fonts;
+    TwUiUVManager pieces;
+    const bool bTexts = TakeOver(REFERENCE_TEXT, g_TextTableSet, m_TextsRead, texts, renumber);
+    const bool bFonts = TakeOver(REFERENCE_FONT, g_UiFontAttr, m_FontsRead, fonts, renumber);
+    const bool bPieces = TakeOver(REFERENCE_PIECE, g_UiUV, m_PiecesRead, pieces, renumber);
+    return bTexts || bFonts || bPieces;
+}
+
 void CTableFiles::OnSaved()
 {
+    if (m_bOthersWritten)
+        NoteOthers();
     m_Saved = m_Written;
     m_ClassesRead = m_ClassesWritten;
 }
 
-bool CTableFiles::Write(bool bWithClasses)
+bool CTableFiles::Write(bool bWithClasses, bool bUnseen)
 {
     m_ClassesWritten = bWithClasses ? g_UiClassID : m_ClassesRead;
     m_Written = m_Saved;
-    for (const auto& [path, text] : Collect(bWithClasses, true)) {
+    Texts texts = Collect(false, true);
+    m_bOthersWritten = bUnseen || std::erase_if(texts, [](const auto& file) { return IsFileUnseen(file.first.c_str()); }) == 0;
+    if (bWithClasses)
+        texts.merge(Collect(true, false));
+    for (const auto& [path, text] : texts) {
         std::string& saved = m_Written[path];
         if (saved == text)
             continue;

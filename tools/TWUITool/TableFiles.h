@@ -1,5 +1,10 @@
 #pragma once
+#include "LayoutReferences.h"
+#include "TextTableSet.h"
 #include "TwUiClassIDManager.h"
+#include "TwUiFontAttrManager.h"
+#include "TwUiUVManager.h"
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -16,19 +21,32 @@ public:
     /// Before Write: another copy of the tool may have named windows of its layouts since the table was read here. They also join
     /// the states to which the user can return.
     void TakeOverClasses(const std::vector<TwUiClassIDManager*>& history);
+    /// The same for texts, font looks and texture pieces. Where the other program has changed the same ones, the user is asked.
+    /// renumber is told which of those that were made here got other numbers. true: something came in.
+    bool TakeOverOthers(const std::function<void(LayoutReference, const std::map<int, int>&)>& renumber);
     /// The user saves: headers that are missing are written, too, though no table has changed.
     void WantHeaders();
     std::string GetFirstChanged() const;   // of those that need no layout; empty: none
-    /// For SaveFiles. Class names go to the disk with the layout that has their windows.
-    bool Write(bool bWithClasses);
+    /// For SaveFiles. Class names go to the disk with the layout that has their windows. bUnseen: also in the place of files that
+    /// could not be read, for which SaveFiles asks; a no would keep back the others, too.
+    bool Write(bool bWithClasses, bool bUnseen = true);
     void OnSaved();
 
 private:
     using Texts = std::map<std::string, std::string>;   // by path
 
+    static Texts Collect(const std::function<void()>& save);
     static Texts Collect(bool bClasses, bool bOthers);
+    void NoteOthers();
+    template <class Table>
+    bool TakeOver(LayoutReference kind, Table& own, Table& read, Table& now,
+                  const std::function<void(LayoutReference, const std::map<int, int>&)>& renumber);
     void Note(const Texts& texts);
 
     Texts m_Saved, m_Written;
     TwUiClassIDManager m_ClassesRead, m_ClassesWritten;   // as they stand on the disk, and after this save
+    CTextTableSet m_TextsRead;
+    TwUiFontAttrManager m_FontsRead;
+    TwUiUVManager m_PiecesRead;
+    bool m_bOthersWritten = false;   // all but the class names, in this save
 };

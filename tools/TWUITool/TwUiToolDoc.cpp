@@ -1,6 +1,7 @@
 #include "TwUiToolDoc.h"
 #include "ControlTypeView.h"
 #include "EngineReport.h"
+#include "FontAttrListView.h"
 #include "LayoutReferences.h"
 #include "LocalDlg.h"
 #include "MainFrm.h"
@@ -27,6 +28,8 @@
 #include <algorithm>
 
 constexpr const char* NO_FILE = "*.uit";
+
+static bool IsLayoutMode() { return CControlTypeView::GetMode() == EDITMODE_TOOLBOX; }
 
 const MsgMap& CTwUiToolDoc::Map()
 {
@@ -231,15 +234,35 @@ void CTwUiToolDoc::LoadClasses(const std::string& layout)
         TwUiClassIDManager::s_used.insert(window.nClass);
 }
 
+void CTwUiToolDoc::OnFileSave()
+{
+    if (SaveLayout())
+        SaveTables();   // those that were kept back for a question
+}
+
+void CTwUiToolDoc::TakeOverTables()
+{
+    if (!m_Tables.TakeOverOthers([this](LayoutReference kind, const std::map<int, int>& moved) { Renumber(kind, moved); }))
+        return;
+    UpdateTexts();
+    CFontAttrListView::Get()->Refresh();
+    if (IsLayoutMode())
+        CTwUiToolView::NotifySelection();
+    else if (CControlTypeView::GetMode() == EDITMODE_TEXTURE)
+        CMainFrame::SendToPane(ID_PANE_TEXTURE_LIST, UWM_REFRESH_TEXTURE_LIST);
+    CTwUiToolView::Redraw();
+}
+
 bool CTwUiToolDoc::OnSaveDocument(const char* szPath)
 {
+    TakeOverTables();
     const bool bSaved = SaveFiles(szPath, [&] {
         std::vector<TwUiClassIDManager*> history;
         for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
             for (UndoSnapshot& snapshot : *pStack)
                 history.push_back(&snapshot.classes);
         m_Tables.TakeOverClasses(history);
-        return TwUiSystem::GetInstance()->pStore->Save(szPath) && m_Tables.Write(true);
+        return TwUiSystem::GetInstance()->pStore->Save(szPath) && m_Tables.Write(true, false);
     });
     if (bSaved)
         m_Tables.OnSaved();
@@ -251,12 +274,15 @@ bool CTwUiToolDoc::OnSaveDocument(const char* szPath)
 
 bool CTwUiToolDoc::SaveTables()
 {
-    const CString strFirst = m_Tables.GetFirstChanged();
-    if (strFirst.empty())
-        return true;
-    if (!SaveFiles(strFirst, [&] { return m_Tables.Write(false); }))
-        return false;
-    m_Tables.OnSaved();
+    TakeOverTables();
+    for (const bool bUnseen : {false, true}) {
+        const CString strFirst = m_Tables.GetFirstChanged();
+        if (strFirst.empty())
+            return true;
+        if (!SaveFiles(strFirst, [&] { return m_Tables.Write(false, bUnseen); }))
+            return false;
+        m_Tables.OnSaved();
+    }
     return true;
 }
 
@@ -401,8 +427,6 @@ CTwUiToolDoc::ImageFile CTwUiToolDoc::ChooseImageFile(const TwUiWindow* pFor)
 }
 
 // Commands
-
-static bool IsLayoutMode() { return CControlTypeView::GetMode() == EDITMODE_TOOLBOX; }
 
 void CTwUiToolDoc::OnEdited()
 {

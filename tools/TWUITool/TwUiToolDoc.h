@@ -96,7 +96,7 @@ private:
     };
 
     void OnFileOpen();
-    void OnFileSave() { SaveLayout(); }
+    void OnFileSave();
     void OnEditCopy() { CopySelection(); }
     void OnEditCut();
     void OnEditPaste();
@@ -114,6 +114,9 @@ private:
     void OnUpdateZoomTool(CCmdUI* pUI);
 
     bool SaveLayout();   // false: cancelled or failed
+    /// What another program has made of the texts, font looks and texture pieces since they were read.
+    void TakeOverTables();
+    void Renumber(LayoutReference kind, const std::map<int, int>& moved);
     /// The names of windows: as the table has them, and those of the layout that it lacks.
     void LoadClasses(const std::string& layout = "");
     void ClearLayout();
@@ -136,7 +139,7 @@ private:
     bool m_bLanguageChosen = false;
     std::vector<WindowCopy> m_Clipboard;
     TwUiClassIDManager m_ClipboardClasses;
-    std::set<int> m_CutClasses;   // of the clipboard: those that this layout had
+    std::set<int> m_CutClasses;              // of the clipboard: those that this layout had
     std::vector<UndoSnapshot> m_UndoStack;   // the last one is what is shown
     std::vector<UndoSnapshot> m_RedoStack;
 };

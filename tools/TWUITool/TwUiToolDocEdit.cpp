@@ -1,5 +1,6 @@
 // The editing commands and the history of the layout.
 #include "ClassIdDlg.h"
+#include "FontAttrListView.h"
 #include "MainFrm.h"
 #include "SceneListView.h"
 #include "TwUiButton.h"
@@ -343,6 +344,65 @@ void CTwUiToolDoc::AlignSelection(AlignCode code)
 }
 
 // History
+
+/// The numbers by which a window refers to a table.
+static std::vector<int*> GetReferences(LayoutReference kind, TwUiWindow& window)
+{
+    std::vector<int*> numbers;
+    const auto add = [&](auto&... lists) {
+        (
+            [&] {
+                for (int& n : lists)
+                    numbers.push_back(&n);
+            }(),
+            ...);
+    };
+    auto* pBox = dynamic_cast<TwUiListBox*>(&window);
+    auto* pList = dynamic_cast<TwUiListCtrl*>(&window);
+    auto* pSlider = dynamic_cast<TwUiSlider*>(&window);
+    if (kind == REFERENCE_FONT) {
+        add(window.m_nFontAttr);
+    } else if (kind == REFERENCE_TEXT) {
+        numbers.push_back(&window.m_nTextID);
+        for (auto* pItems : {pBox ? &pBox->m_vecClassItem : nullptr, pList ? &pList->m_vecClassItem : nullptr})
+            for (size_t i = 0; pItems && i < pItems->size(); ++i)
+                numbers.push_back(&(*pItems)[i].nTextID);
+    } else {
+        add(window.m_nUV, window.m_nBlock);
+        if (pBox)
+            add(pBox->m_nSelBoxUV, pBox->m_nSelBoxBlock);
+        if (pSlider) {
+            add(pSlider->m_nBarUV, pSlider->m_nBar1UV, pSlider->m_nBar2UV);
+            numbers.insert(numbers.end(), {&pSlider->m_nLineUV, &pSlider->m_nBaseUV});
+        }
+    }
+    return numbers;
+}
+
+/// Windows go with what they show, also those that undo and paste bring back.
+void CTwUiToolDoc::Renumber(LayoutReference kind, const std::map<int, int>& moved)
+{
+    const auto renumber = [&](TwUiWindow& window) {
+        for (int* pNumber : GetReferences(kind, window))
+            if (const auto found = moved.find(*pNumber); found != moved.end())
+                *pNumber = found->second;
+    };
+    const auto renumberTree = [&](TwUiWindow& window) {
+        renumber(window);
+        for (TwUiWindow* pChild : window.m_children)
+            renumber(*pChild);
+    };
+    if (const auto current = moved.find(g_nCurFontAttr); kind == REFERENCE_FONT && current != moved.end())
+        g_nCurFontAttr = current->second;
+    for (TwUiWindow* pWindow : GetSystem().m_windows)
+        renumberTree(*pWindow);
+    for (const WindowCopy& pCopy : m_Clipboard)
+        renumberTree(*pCopy);
+    for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
+        for (UndoSnapshot& snapshot : *pStack)
+            for (const WindowCopy& pCopy : snapshot.windows)
+                renumberTree(*pCopy);
+}
 
 CTwUiToolDoc::UndoSnapshot CTwUiToolDoc::CaptureSnapshot()
 {

@@ -1,5 +1,6 @@
 #include "TwUiFontAttrManager.h"
 
+#include "TwUiMerge.h"
 #include "TwUiTableFile.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
@@ -90,6 +91,23 @@ bool TwUiFontAttrManager::SaveList(const std::string& path, List& list)
         text += "ID = " + std::to_string(info.nID) + ", Name = \"" + tpGrammer::Quote(info.Name.c_str()) +
                 "\", EDIT = " + std::to_string(info.bEdit) + "\nAttr = \"" + tpGrammer::Quote(info.Attr.c_str()) + "\"\n\n";
     return TwUiSaveTable(path, text);
+}
+
+std::set<int> TwUiFontAttrManager::Merge(const TwUiFontAttrManager& base, const TwUiFontAttrManager& now, bool bTheirs,
+                                         std::map<int, int>& moved)
+{
+    constexpr int nAnyNumber = 1 << 30;
+    std::vector<TwUiSides<TwUiFontAttrInfo>> languages;
+    for (const int n : ACTIVE_LANGUAGES)
+        languages.push_back({m_Lists[n], base.m_Lists[n], now.m_Lists[n]});
+    std::map<int, int> movedHere;
+    const std::set<int> both = TwUiMergeTable(languages, nAnyNumber, bTheirs, movedHere);
+    for (const auto& [nOld, nNew] : movedHere) {
+        if (const std::string name = GetAttrName(nNew); now.HasName(name.c_str()))
+            SetName(nNew, TwUiMakeFreeName(name, [this](const char* szName) { return HasName(szName); }).c_str());
+    }
+    moved.merge(movedHere);
+    return both;
 }
 
 TwUiFontAttrInfo* TwUiFontAttrManager::Find(List& list, int nID)

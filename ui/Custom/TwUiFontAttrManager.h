@@ -3,6 +3,7 @@
 #include "TwLanguage.h"
 #include "TwUiFontAttr.h"
 
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -11,9 +12,14 @@ struct TwUiFontAttrInfo
 {
     int nID;
     std::string Name;
-    std::string Attr;   // tags: "@(reset)@(scale=1.6,1.6)"
-    bool bEdit;         // the layout tool may change it
-    TwUiFontAttr Values;
+    std::string Attr;      // tags: "@(reset)@(scale=1.6,1.6)"
+    bool bEdit;            // the layout tool may change it
+    TwUiFontAttr Values;   // of Attr
+
+    bool operator==(const TwUiFontAttrInfo& other) const
+    {
+        return nID == other.nID && Name == other.Name && Attr == other.Attr && bEdit == other.bEdit;
+    }
 };
 
 /// Named looks of text. Each language has its own for the same ids, in text\L\TwUiFontAttr_L.txt; lookups use the current
@@ -23,6 +29,8 @@ class TwUiFontAttrManager
 public:
     bool Load();
     bool Save();   // in English with the header TwUiFontAttrID.h
+    /// See TwUiMergeTable. A look that gets another number also gets another name where the other program has that, too.
+    std::set<int> Merge(const TwUiFontAttrManager& base, const TwUiFontAttrManager& now, bool bTheirs, std::map<int, int>& moved);
 
     /// Adds a look to every language and gives its id. -1: a look with the same tags has a name already.
     int AddAttr(const char* szName, const char* szAttr);

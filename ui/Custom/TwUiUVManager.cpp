@@ -1,5 +1,6 @@
 #include "TwUiUVManager.h"
 
+#include "TwUiMerge.h"
 #include "TwUiPicture.h"
 #include "TwUiTableFile.h"
 #include "tpGrammer.h"
@@ -7,6 +8,7 @@
 #include "twkernel.h"
 
 #include <algorithm>
+#include <utility>
 
 TwUiUVManager g_UiUV;
 
@@ -24,16 +26,6 @@ void ReleasePage(int nTexture)
 
 int LoadPage(const char* szFile, bool bLocal) { return TwUiLoadPicture(bLocal ? MakeDataPath(szFile, true).c_str() : szFile); }
 
-/// Adds _1, _2 ... to a name that is taken.
-template <class IsTaken>
-std::string MakeFree(const std::string& name, IsTaken isTaken)
-{
-    std::string free = name;
-    for (int n = 1; isTaken(free.c_str()); ++n)
-        free = name + '_' + std::to_string(n);
-    return free;
-}
-
 std::string Name(const std::string& text) { return '"' + tpGrammer::Quote(text.c_str()) + '"'; }
 
 }
@@ -49,10 +41,25 @@ bool TwUiUVManager::Load()
 {
     Clear();
     m_nSelectedUV = m_nCurTexture = -1;
-    return ReadList(TwUiGetMenuPath("TwUiUVList.txt"));
+    return ReadList(TwUiGetMenuPath("TwUiUVList.txt"), true);
 }
 
-bool TwUiUVManager::ReadList(const std::string& path)
+bool TwUiUVManager::LoadList()
+{
+    Clear();
+    return ReadList(TwUiGetMenuPath("TwUiUVList.txt"), false);
+}
+
+void TwUiUVManager::CopyList(const TwUiUVManager& other)
+{
+    std::vector<PageRow> pages;
+    std::vector<PieceRow> pieces;
+    other.GetRows(pages, pieces);
+    Clear();
+    SetRows(pages, pieces);
+}
+
+bool TwUiUVManager::ReadList(const std::string& path, bool bPictures)
 {
     constexpr int nPage = 980, nPiece = 981, nShortPage = 982;
     tpGrammer grammar;
@@ -61,8 +68,8 @@ bool TwUiUVManager::ReadList(const std::string& path)
     grammar.AddPattern(nShortPage, "Set_Texture=%s\nSet_TexUnit=%d");   // the text names the file
     grammar.LoadFile(path.c_str(), path.substr(0, path.rfind('\\') + 1).c_str());
     const auto addPage = [&](const char* szFile, const char* szName, int nUnit, bool bLocal) {
-        int nTexture = LoadPage(szFile, bLocal);
-        if (nTexture == -1 && bLocal)
+        int nTexture = bPictures ? LoadPage(szFile, bLocal) : -1;
+        if (nTexture == -1 && bLocal && bPictures)
             nTexture = LoadPage(szFile, false);   // rather another language's than none
         m_Pages.push_back({nTexture, szFile, szName, std::clamp(nUnit, 0, MAX_UNIT), bLocal, {}});
         m_nSelectedUV = -1;
@@ -87,6 +94,85 @@ bool TwUiUVManager::ReadList(const std::string& path)
         }
     }
     return true;
+}
+
+// Merging
+
+struct TwUiUVManager::PageRow
+{
+    int nID;   // its unit
+    std::string FileName, Name;
+    bool bLocal;
+    bool operator==(const PageRow&) const = default;
+};
+
+struct TwUiUVManager::PieceRow
+{
+    int nID;
+    int nUnit;   // of the page that has it
+    std::string Name;
+    int left, top, right, bottom;
+    bool operator==(const PieceRow&) const = default;
+};
+
+void TwUiUVManager::GetRows(std::vector<PageRow>& pages, std::vector<PieceRow>& pieces) const
+{
+    for (const Page& page : m_Pages) {
+        pages.push_back({page.nUnit, page.FileName, page.Name, page.bLocal});
+        for (const TwUiUV& uv : page.UVs)
+            pieces.push_back({uv.nID, page.nUnit, uv.Name, uv.left, uv.top, uv.right, uv.bottom});
+    }
+}
+
+/// Pages that were there keep their pictures.
+void TwUiUVManager::SetRows(const std::vector<PageRow>& pages, const std::vector<PieceRow>& pieces)
+{
+    std::vector<Page> old = std::exchange(m_Pages, {});
+    for (const PageRow& row : pages) {
+        const auto same = std::find_if(old.begin(), old.end(), [&](const Page& page) {
+            return page.nTexture != -1 && page.FileName == row.FileName && page.bLocal == row.bLocal;
+        });
+        const int nTexture = same == old.end() ? -1 : std::exchange(same->nTexture, -1);
+        m_Pages.push_back({nTexture, row.FileName, row.Name, row.nID, row.bLocal, {}});
+    }
+    for (const Page& page : old)
+        ReleasePage(page.nTexture);
+    for (const PieceRow& row : pieces)
+        for (Page& page : m_Pages)
+            if (page.nUnit == row.nUnit) {
+                page.UVs.push_back({row.nID, row.Name, row.left, row.top, row.right, row.bottom, page.nTexture});
+                break;
+            }
+}
+
+std::set<int> TwUiUVManager::Merge(const TwUiUVManager& base, const TwUiUVManager& now, bool bTheirs, std::map<int, int>& moved)
+{
+    std::vector<PageRow> pages, basePages, nowPages;
+    std::vector<PieceRow> pieces, basePieces, nowPieces;
+    GetRows(pages, pieces);
+    base.GetRows(basePages, basePieces);
+    now.GetRows(nowPages, nowPieces);
+
+    std::map<int, int> movedPages, movedPieces;
+    std::set<int> both = TwUiMergeTable<PageRow>({{pages, basePages, nowPages}}, MAX_UNIT, bTheirs, movedPages);
+    for (PieceRow& piece : pieces) {
+        const auto page = movedPages.find(piece.nUnit);
+        if (page == movedPages.end())
+            continue;
+        const int nNew = page->second * UNIT_SIZE + piece.nID % UNIT_SIZE;
+        moved[piece.nID] = nNew;
+        piece.nID = nNew;
+        piece.nUnit = page->second;
+    }
+    both.merge(TwUiMergeTable<PieceRow>({{pieces, basePieces, nowPieces}}, UNIT_SIZE, bTheirs, movedPieces));
+    for (const auto& [nOld, nNew] : movedPieces)
+        for (PieceRow& piece : pieces)
+            if (piece.nID == nNew && now.HasUVName(piece.Name.c_str()))
+                piece.Name = TwUiMakeFreeName(piece.Name, [&](const char* szName) { return HasUVName(szName) || now.HasUVName(szName); });
+    moved.merge(movedPieces);
+    SetRows(pages, pieces);
+    LoadMissingPictures();
+    return both;
 }
 
 void TwUiUVManager::LoadPicture(Page& page)
@@ -199,8 +285,8 @@ int TwUiUVManager::AddTexture(const char* szPath, bool bLocal)
     int nUnit = 0;
     while (std::any_of(m_Pages.begin(), m_Pages.end(), [&](const Page& page) { return page.nUnit == nUnit; }))
         ++nUnit;
-    const std::string name = MakeFree("_TEX_UNIT_" + std::to_string(nTexture),
-                                      [this](const char* szName) { return HasUVName(szName) || HasTextureName(szName); });
+    const std::string name = TwUiMakeFreeName("_TEX_UNIT_" + std::to_string(nTexture),
+                                              [this](const char* szName) { return HasUVName(szName) || HasTextureName(szName); });
     m_Pages.push_back({nTexture, path, name, nUnit, bLocal, {}});
     m_nCurTexture = nTexture;
     m_nSelectedUV = -1;
@@ -300,7 +386,7 @@ int TwUiUVManager::AddUV(int nLeft, int nTop, int nRight, int nBottom)
     if (nID == nFirst + UNIT_SIZE)
         return -1;
     const std::string name =
-        MakeFree("_UV_" + std::to_string(nID), [this](const char* szName) { return HasUVName(szName) || HasTextureName(szName); });
+        TwUiMakeFreeName("_UV_" + std::to_string(nID), [this](const char* szName) { return HasUVName(szName) || HasTextureName(szName); });
     pPage->UVs.push_back({nID, name, nLeft, nTop, nRight, nBottom, m_nCurTexture});
     return nID;
 }

@@ -2,6 +2,8 @@
 
 #include "wintypes.h"
 
+#include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -24,7 +26,12 @@ public:
     TwUiUVManager& operator=(const TwUiUVManager&) = delete;
 
     bool Load();
-    bool Save();    // with the header TwUiUVID.h
+    bool Save();   // with the header TwUiUVID.h
+    /// The pages and pieces of the file or of another manager, without their pictures.
+    bool LoadList();
+    void CopyList(const TwUiUVManager& other);
+    /// See TwUiMergeTable. A new page that gets another number takes its pieces along.
+    std::set<int> Merge(const TwUiUVManager& base, const TwUiUVManager& now, bool bTheirs, std::map<int, int>& moved);
     void Clear();   // releases the textures; to be called while the kernel exists
     /// Takes in pictures of the list that were missing when it was read.
     void LoadMissingPictures();
@@ -84,7 +91,11 @@ private:
     Page* FindPage(int nSlot) { return const_cast<Page*>(static_cast<const TwUiUVManager*>(this)->FindPage(nSlot)); }
     Page* FindPageOfUV(int nID);
     static void LoadPicture(Page& page);   // keeps the old one when there is none
-    bool ReadList(const std::string& path);
+    struct PageRow;
+    struct PieceRow;
+    void GetRows(std::vector<PageRow>& pages, std::vector<PieceRow>& pieces) const;
+    void SetRows(const std::vector<PageRow>& pages, const std::vector<PieceRow>& pieces);
+    bool ReadList(const std::string& path, bool bPictures);
     std::string FormatList() const;
     std::string FormatHeader() const;
 

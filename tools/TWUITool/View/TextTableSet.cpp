@@ -48,6 +48,15 @@ bool CTextTableSet::Save(int nNumber)
     return bSaved;
 }
 
+std::set<int> CTextTableSet::Merge(const CTextTableSet& base, const CTextTableSet& now, bool bTheirs, std::map<int, int>& moved)
+{
+    std::vector<TwUiSides<TextTable::Entry>> languages;
+    for (const int n : LOADED_LANGUAGES)
+        if (m_Tables[n] && base.m_Tables[n] && now.m_Tables[n])
+            languages.push_back(m_Tables[n]->GetSides(*base.m_Tables[n], *now.m_Tables[n]));
+    return TwUiMergeTable(languages, ID_LIMIT, bTheirs, moved);
+}
+
 void CTextTableSet::Destroy()
 {
     for (auto& table : m_Tables)

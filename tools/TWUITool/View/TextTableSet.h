@@ -10,8 +10,10 @@
 class CTextTableSet
 {
 public:
-    bool Load(int nNumber);
-    bool Save(int nNumber);
+    bool Load(int nNumber = 0);
+    bool Save(int nNumber = 0);
+    /// See TwUiMergeTable.
+    std::set<int> Merge(const CTextTableSet& base, const CTextTableSet& now, bool bTheirs, std::map<int, int>& moved);
     void Destroy();
     int GetCount();
 

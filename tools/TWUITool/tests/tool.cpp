@@ -541,6 +541,73 @@ TEST_F(UiTool, UndoKeepsTheNamesThatAColleagueSaved)
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
 
+TEST_F(UiTool, TablesOfTwoProgramsComeTogether)
+{
+    constexpr const char* languages[] = {"ENG", "KOR", "JPN"};
+    constexpr int nMine = 31, nTheirs = 32, nBoth = 33;
+    Start();
+    Open("Menu\\UiOption.uit");
+    int nText = 0, nFont = 0, nPiece = 0;
+    m_pProgram->Run([&] {
+        g_TextTableSet.SetText(nMine, "mine");
+        nText = g_TextTableSet.FindFreeID();
+        g_TextTableSet.Add(nText, "my new text", nullptr);
+        nFont = g_UiFontAttr.AddAttr("FA_New", "@(scale=7.0,7.0)");
+        nPiece = g_UiUV.AddUV(1, 2, 3, 4);
+        TwUiWindow* pCaption = Find("OptionCaption2");
+        pCaption->SetTextID(nText);
+        pCaption->m_nFontAttr[0] = nFont;
+        TwUiSystem::GetInstance()->m_windows[0]->m_nUV[0] = nPiece;
+        CTwUiToolDoc::Get()->TakeSnapshot();
+    });
+    const auto getTexts = [&](const CString& strLanguage) {
+        return GetPath("text\\") + strLanguage + "\\DefaultTextTable0000_" + strLanguage + ".txt";
+    };
+    const auto append = [](const CString& strPath, const CString& strText) { WriteBytes(strPath, ReadBytes(strPath) + strText); };
+    const auto replaceText = [&](int nID, const char* szText) {
+        CString strTexts = ReadBytes(getTexts("ENG"));
+        const size_t nStart = strTexts.find("\n" + std::to_string(nID) + "\t") + 1;
+        strTexts.replace(nStart, strTexts.find('\n', nStart) - nStart, std::to_string(nID) + "\t\"" + szText + '"');
+        WriteBytes(getTexts("ENG"), strTexts);
+    };
+    for (const CString strLanguage : languages) {
+        append(getTexts(strLanguage), std::to_string(nText) + "\t\"their new text\"\n");
+        append(GetPath("text\\") + strLanguage + "\\TwUiFontAttr_" + strLanguage + ".txt",
+               "ID = " + std::to_string(nFont) + ", Name = \"FA_New\", EDIT = 1\nAttr = \"@(scale=8.0,8.0)\"\n");
+    }
+    replaceText(nTheirs, "theirs");
+    append(GetPath("Menu\\TwUiUVList.txt"), "ID = " + std::to_string(nPiece) + ", Name = \"UV_THEIRS\"\nUV = 5, 6, 7, 8\n");
+
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    const int nMoved = m_pProgram->Run([] { return Find("OptionCaption2")->m_nTextID; });
+    EXPECT_NE(nMoved, nText);
+    const auto expectLine = [](const CString& strFile, const CString& strLine) {
+        EXPECT_NE(ReadBytes(strFile).find(strLine), CString::npos) << strLine;
+    };
+    for (const auto& [nID, szText] : {std::pair(nMine, "mine"), {nTheirs, "theirs"}, {nText, "their new text"}, {nMoved, "my new text"}})
+        expectLine(getTexts("ENG"), std::to_string(nID) + "\t\"" + szText + '"');
+    expectLine(GetPath("text\\KOR\\TwUiFontAttr_KOR.txt"),
+               "ID = " + std::to_string(nFont) + ", Name = \"FA_New\", EDIT = 1\nAttr = \"@(scale=8.0");
+    expectLine(GetPath("text\\KOR\\TwUiFontAttr_KOR.txt"), "Name = \"FA_New_1\", EDIT = 1\nAttr = \"@(scale=7.0");
+    expectLine(GetPath("Menu\\TwUiUVList.txt"), "ID = " + std::to_string(nPiece) + ", Name = \"UV_THEIRS\"\nUV = 5, 6, 7, 8");
+    expectLine(GetPath("Menu\\TwUiUVList.txt"), "\nUV = 1, 2, 3, 4");
+    for (const CString& strLine : {"TEXTID = " + std::to_string(nMoved), CString("\"FA_New_1\""), "UV_MODE: " + std::to_string(nPiece + 1)})
+        expectLine(GetPath("Menu\\UiOption.uit"), strLine);
+
+    // the same text: theirs stays after a no, and the screen is saved
+    m_pProgram->Run([] { g_TextTableSet.SetText(nBoth, "mine, too"); });
+    replaceText(nBoth, "theirs, too");
+    Select({"OptionCaption2"});
+    SetProperty("Width", "103");
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    expectLine(getTexts("ENG"), std::to_string(nBoth) + "\t\"theirs, too\"");
+    expectLine(GetPath("Menu\\UiOption.uit"), "SIZE = 103, ");
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
 TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
 {
     Start();
