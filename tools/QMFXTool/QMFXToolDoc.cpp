@@ -144,8 +144,11 @@ void CQMFXToolDoc::OnFileOpen()
 {
     CFileDialog dialog(true, "fxw", nullptr, OFN_FILEMUSTEXIST | OFN_HIDEREADONLY, FXW_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Open Tarnwell Studios FX Tool File";
-    if (dialog.DoModal() == IDOK && SaveModified() && Open(dialog.GetPathName().c_str()))
-        SetProject(dialog.GetPathName().c_str());
+    if (dialog.DoModal() != IDOK || !SaveModified())
+        return;
+    const CString strPath = FollowFileLink(dialog.GetPathName());
+    if (Open(strPath.c_str()))
+        SetProject(strPath.c_str());
 }
 
 void CQMFXToolDoc::Save(const char* szPath)

@@ -291,9 +291,10 @@ bool CMainFrame::OpenFile(const char* szPath)
                  {".ta", &CMainFrame::LoadAnimation}};
     CString strName = GetFileNameFromPath(szPath);
     _strlwr(strName.data());
+    const CString strFile = FollowFileLink(szPath);
     for (const auto& kind : kinds)
         if (strName.find(kind.szExtension) != CString::npos)
-            return (this->*kind.pfnLoad)(szPath);
+            return (this->*kind.pfnLoad)(strFile.c_str());
     Bridge().SetLastError(MT_ERROR_LOAD, "*.skin, *.tm, *.ta, *.txt");
     return Report(szPath, "열 수 없는 파일입니다.");
 }
