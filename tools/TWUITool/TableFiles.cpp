@@ -104,15 +104,15 @@ static void Copy(Table& target, const Table& source)
 }
 
 template <class Table>
-bool CTableFiles::TakeOver(LayoutReference kind, Table& own, Table& read, Table& now,
-                           const std::function<void(LayoutReference, const std::map<int, int>&)>& renumber)
+bool CTableFiles::TakeOver(LayoutReference kind, Table& own, Table& read, const Renumber& renumber)
 {
     const auto isUnseen = [](const auto& file) { return IsFileUnseen(file.first.c_str()); };
-    Texts files = Collect([&] { own.Save(); });
+    const Texts files = Collect([&] { own.Save(); });
     if (std::none_of(files.begin(), files.end(), isUnseen))
         return false;
     const auto isThere = [](const auto& file) { return file.first.ends_with(".h") || TwFileExists(file.first.c_str()); };
     const auto isDamaged = [](const auto& file) { return tpGrammer::s_damaged.contains(file.first); };
+    Table now;
     if (!std::all_of(files.begin(), files.end(), isThere) || !Load(now) || std::any_of(files.begin(), files.end(), isDamaged))
         return false;   // SaveFiles asks
     std::map<int, int> moved;
@@ -126,14 +126,11 @@ bool CTableFiles::TakeOver(LayoutReference kind, Table& own, Table& read, Table&
     return true;
 }
 
-bool CTableFiles::TakeOverOthers(const std::function<void(LayoutReference, const std::map<int, int>&)>& renumber)
+bool CTableFiles::TakeOverOthers(const Renumber& renumber)
 {
-    CTextTableSet texts;
-    TwUiFontAttrManager fonts;
-    TwUiUVManager pieces;
-    const bool bTexts = TakeOver(REFERENCE_TEXT, g_TextTableSet, m_TextsRead, texts, renumber);
-    const bool bFonts = TakeOver(REFERENCE_FONT, g_UiFontAttr, m_FontsRead, fonts, renumber);
-    const bool bPieces = TakeOver(REFERENCE_PIECE, g_UiUV, m_PiecesRead, pieces, renumber);
+    const bool bTexts = TakeOver(REFERENCE_TEXT, g_TextTableSet, m_TextsRead, renumber);
+    const bool bFonts = TakeOver(REFERENCE_FONT, g_UiFontAttr, m_FontsRead, renumber);
+    const bool bPieces = TakeOver(REFERENCE_PIECE, g_UiUV, m_PiecesRead, renumber);
     return bTexts || bFonts || bPieces;
 }
 

@@ -21,9 +21,11 @@ public:
     /// Before Write: another copy of the tool may have named windows of its layouts since the table was read here. They also join
     /// the states to which the user can return.
     void TakeOverClasses(const std::vector<TwUiClassIDManager*>& history);
+    /// Is told which of the rows that were made here got other numbers: old and new ones.
+    using Renumber = std::function<void(LayoutReference, const std::map<int, int>&)>;
     /// The same for texts, font looks and texture pieces. Where the other program has changed the same ones, the user is asked.
-    /// renumber is told which of those that were made here got other numbers. true: something came in.
-    bool TakeOverOthers(const std::function<void(LayoutReference, const std::map<int, int>&)>& renumber);
+    /// true: something came in.
+    bool TakeOverOthers(const Renumber& renumber);
     /// The user saves: headers that are missing are written, too, though no table has changed.
     void WantHeaders();
     std::string GetFirstChanged() const;   // of those that need no layout; empty: none
@@ -39,8 +41,7 @@ private:
     static Texts Collect(bool bClasses, bool bOthers);
     void NoteOthers();
     template <class Table>
-    bool TakeOver(LayoutReference kind, Table& own, Table& read, Table& now,
-                  const std::function<void(LayoutReference, const std::map<int, int>&)>& renumber);
+    bool TakeOver(LayoutReference kind, Table& own, Table& read, const Renumber& renumber);
     void Note(const Texts& texts);
 
     Texts m_Saved, m_Written;

@@ -170,6 +170,8 @@ std::set<int> TwUiUVManager::Merge(const TwUiUVManager& base, const TwUiUVManage
             if (piece.nID == nNew && now.HasUVName(piece.Name.c_str()))
                 piece.Name = TwUiMakeFreeName(piece.Name, [&](const char* szName) { return HasUVName(szName) || now.HasUVName(szName); });
     moved.merge(movedPieces);
+    if (const auto selected = moved.find(m_nSelectedUV); selected != moved.end())
+        m_nSelectedUV = selected->second;
     SetRows(pages, pieces);
     LoadMissingPictures();
     return both;
