@@ -15,7 +15,7 @@ static CString ChooseFile(bool bOpen, const char* szExtension, const char* szNam
 {
     const UINT nFlags = OFN_HIDEREADONLY | (bOpen ? OFN_FILEMUSTEXIST : OFN_OVERWRITEPROMPT);
     CFileDialog dialog(bOpen, szExtension, szName, nFlags, szFilter, AfxGetMainWnd());
-    return dialog.DoModal() == IDOK ? dialog.GetPathName() : "";
+    return dialog.DoModal() == IDOK ? FollowFileLink(dialog.GetPathName()) : "";   // the layers lie beside the terrain
 }
 
 // Terrain
