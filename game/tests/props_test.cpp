@@ -175,6 +175,16 @@ TEST_F(Props, GateOfGreyfordClosesTheValley)
     EXPECT_FALSE(hasWay());
 }
 
+TEST_F(Props, NobodyStandsInTheSpikesOfGreyford)
+{
+    constexpr float fTips = 160;   // before the trap
+    StartGreyford();
+    for (const char* szTrap : {"SpikesLeft", "SpikesMiddle", "SpikesRight"}) {
+        const D3DXVECTOR3 place = World().FindProp(szTrap)->m_vPos;
+        EXPECT_FALSE(IsOpen(place.x, place.z - fTips)) << szTrap;
+    }
+}
+
 TEST_F(Props, NobodyWalksThroughTheOpenLeavesOfTheGate)
 {
     StartGreyford();

@@ -368,6 +368,8 @@ void Stage::ReadTroop(Script& script)
         } else if (script.Accept("grid")) {
             troop.nColumns = script.GetInt();
             troop.nRows = script.GetInt();
+        } else if (script.Accept("apart")) {
+            troop.nSpacing = script.GetInt() / 100;
         } else if (script.Accept("side")) {
             troop.nTeam = troop.nSide = script.GetInt();
         } else if (script.Accept("at")) {
