@@ -41,21 +41,31 @@ vector2 GetStandingPlace(const CQmGameObject& unit)
 }
 
 /// The navigation mesh leads there from afar, also over narrow ground that its cells leave closed: those lead round it.
-vector2 GetWayTo(const CQmGameObject& unit, const vector2& place)
+vector2 GetWayTo(CQmGameObject& unit, const vector2& place)
 {
+    constexpr float fNear = 200;   // he would be there before he thinks again, and stop
     const CQmWorld& world = World();
     const auto canStand = [&](const vector2& v) { return IsWalkable(world.GetAttribute(v.x, v.y)); };
     const D3DXVECTOR3 here = unit.m_Cross.GetPosition();
     const vector2 from(here.x, here.z);
     vector2 next = place;
-    if (NavigationMesh* pMesh = world.m_pNavigationMesh.get()) {
-        constexpr float fNear = 200;   // he would be there before he thinks again, and stop
+    WAY_CORNER& corner = unit.m_Corner;
+    const auto isNear = [](const vector2& a, const vector2& b) { return std::hypot(a.x - b.x, a.y - b.y) <= fNear; };
+    if (GetFrameCount() < corner.nLastUpdate && isNear(corner.Goal, place) && !isNear(corner.Place, from)) {
+        next = corner.Place;
+    } else if (NavigationMesh* pMesh = world.m_pNavigationMesh.get()) {
         const auto suits = [&](const vector3& v) { return canStand({v.x, v.z}) && std::hypot(v.x - here.x, v.z - here.z) > fNear; };
         const vector3 point = pMesh->GetNextPoint({here.x, here.y, here.z}, {place.x, here.y, place.y}, suits);
         next = {point.x, point.z};
     }
     if (!world.IsWayFree(from, next)) {
-        const vector2 round = world.GetNextPlace(from, next);
+        constexpr int nPatience = 90;   // updates
+        if (next.x != corner.Place.x || next.y != corner.Place.y || GetFrameCount() >= corner.nLastUpdate)
+            corner = {next, place, GetFrameCount() + nPatience};
+        constexpr float fSight = 2500;   // no way round anything farther is looked for
+        const vector2 way = next - from;
+        const float fShare = fSight / std::sqrt(DotProduct(way, way));
+        const vector2 round = world.GetNextPlace(from, fShare < 1 ? world.GetOpenPlace(from + way * fShare) : next);
         return round.x == from.x && round.y == from.y ? next : round;
     }
     if (next.x == place.x && next.y == place.y)

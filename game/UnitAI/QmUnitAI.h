@@ -183,4 +183,4 @@ CQmUnitAI* ToUnitAI(const CSmartPtr& ptr);   // null: deleted
 vector2 GetStandingPlace(const CQmGameObject& unit);
 
 /// How far the unit can walk straight ahead on the way to the place.
-vector2 GetWayTo(const CQmGameObject& unit, const vector2& place);
+vector2 GetWayTo(CQmGameObject& unit, const vector2& place);

@@ -48,6 +48,11 @@ bool LeavesCut(int nCorner, const vector2& step)
     return DotProduct(step, vector2(-cut.y, cut.x)) > 0;
 }
 
+bool IsSameCell(const vector2& a, const vector2& b)
+{
+    return std::floor(a.x / CELL_SIZE) == std::floor(b.x / CELL_SIZE) && std::floor(a.y / CELL_SIZE) == std::floor(b.y / CELL_SIZE);
+}
+
 /// The corner by which the cells on both sides of a blocked one are cut; 0: there is none.
 int FindCutBeside(const QM_GET_CELL& getCell, const vector2& blocked, vector2 direction)
 {
@@ -176,10 +181,13 @@ bool IsWayFree(const QM_GET_CELL& getCell, const vector2& from, const vector2& t
 {
     const vector2 way = to - from;
     const int nSteps = GetStepCount(way);
-    for (int i = 1; i < nSteps; ++i) {
+    vector2 before = from;
+    for (int i = 1; i <= nSteps; ++i) {
         const vector2 point = from + way * (float(i) / float(nSteps));
-        if (!IsWalkable(getCell(point.x, point.y)))
+        const bool bBetweenCorners = !IsWalkable(getCell(point.x, before.y)) && !IsWalkable(getCell(before.x, point.y));
+        if (bBetweenCorners || (i < nSteps && !IsWalkable(getCell(point.x, point.y))))
             return false;
+        before = point;
     }
     return true;
 }
@@ -216,7 +224,9 @@ vector2 WalkOverCells(const QM_GET_CELL& getCell, bool bHero, const vector2& fro
         return IsWalkable(nCell) && (!bStaysOut || nCell / GROUND_MARKED != 1);
     };
     if (IsGroundCorner(nTarget)) {
-        if (IsOnOpenSide(GetGroundCorner(nTarget), to))
+        const int nCorner = GetGroundCorner(nTarget);
+        const bool bComesOut = IsSameCell(from, to) && !IsOnOpenSide(nCorner, from) && LeavesCut(nCorner, step);   // of its closed half
+        if (bComesOut || IsOnOpenSide(nCorner, to))
             return to;
         const vector2 slide = AlongCut(GetGroundCorner(nTarget), step), end = from + slide;
         return maySlide(end.x, end.y) ? end : StepByAxes(from, slide, maySlide);

@@ -58,6 +58,14 @@ struct STRIKER
     int nHold;   // updates left
 };
 
+/// A corner of the navigation mesh that a unit cannot walk to straight. From each side of what lies between, the mesh may lead to
+/// the other one, so the unit keeps to the corner until it is there.
+struct WAY_CORNER
+{
+    vector2 Place, Goal;   // of the way
+    int nLastUpdate = 0;
+};
+
 /// A unit of a battle. Its type's record says what it looks like, its animation data what it does; its troop commands it.
 class CQmGameObject : public CQmAniObject
 {
@@ -151,6 +159,7 @@ public:
     int m_nOrb = 0;        // 0 to 499
     int m_nOrbLevel = 0;   // 0 to 5
     CSmartPtr m_Rider, m_AIObject;
+    WAY_CORNER m_Corner;
     std::unique_ptr<CQmCorrelation> m_pCorrelation;   // who engages it, who hit it
     int m_nAIStep = 1;
     D3DXVECTOR3 m_vBoxSize{0, 0, 0};

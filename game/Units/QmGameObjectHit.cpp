@@ -231,6 +231,7 @@ void CQmGameObject::ResolveHit()
     } else if (m_pCorrelation) {
         m_pCorrelation->Clear(CORRELATION_ALL);
     }
+    m_nFollowCountdown = -1;   // who is struck on the way to his place isn't stuck
     React(signal, pAttacker, nAttribute);
     PlaySpark(signal, pAttacker);
     m_Hit.pSignal = nullptr;

@@ -221,6 +221,15 @@ void CQmHorseObject::AimAnew()
         RidePast(m_hPassed);
 }
 
+/// Not across a river, nor through a palisade.
+void CQmHorseObject::ActOnTarget(const CSmartPtr& hUnit)
+{
+    const CQmGameObject* pUnit = ToUnit(hUnit);
+    const auto place = [](const CQmGameObject& unit) { return vector2(unit.m_Cross.m_Position.x, unit.m_Cross.m_Position.z); };
+    if (pUnit && World().HasShortWay(place(*this), place(*pUnit)))
+        RidePast(hUnit);
+}
+
 void CQmHorseObject::RidePast(const CSmartPtr& hUnit)
 {
     const CQmGameObject* pUnit = ToUnit(hUnit);

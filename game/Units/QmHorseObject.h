@@ -12,7 +12,7 @@ public:
     intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
     void TurnToDirection() override;
     bool FindPropTop(float x, float z, float* pTop) override;
-    void ActOnTarget(const CSmartPtr& hUnit) override { RidePast(hUnit); }
+    void ActOnTarget(const CSmartPtr& hUnit) override;
     void MoveForward(float fSpeed) override;
     bool AcceptRider(const CSmartPtr& hRider, int nPlayer) override;
     bool ReleaseRider() override;

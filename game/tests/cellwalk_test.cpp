@@ -54,6 +54,12 @@ TEST(CellWalk, ALittleWayRoundLeadsPastAnObstacleButNotALongOne)
     }
 }
 
+TEST(CellWalk, NoWayLeadsBetweenTwoCorners)
+{
+    const Picture ground = {".#", "#."};
+    EXPECT_FALSE(IsWayFree([&](float x, float z) { return GetCell(ground, x, z); }, {60, 60}, {140, 140}));
+}
+
 TEST(CellWalk, TheLastOpenPlaceLiesBeforeAWall)
 {
     const struct
@@ -95,6 +101,8 @@ TEST(CellWalk, WallsStopAStepOrTurnItAside)
         {"its closed side", {".3"}, {95, 20}, {10, 0}, {100.04f, 14.96f}},
         {"out of a cut cell: along the cut", {"1."}, {95, 50}, {10, 0}, {100.04f, 44.96f}},
         {"out of a cut cell, away from the cut", {"..", ".1"}, {162, 103}, {-7, -7}, {155, 96}},
+        {"out of the closed half of a cut cell", {"1"}, {90, 90}, {-7, -7}, {83, 83}},
+        {"deeper into it: along the cut", {"1"}, {80, 90}, {0, 7}, {76.47f, 93.53f}},
         {"out of a cut cell towards a wall", {"1#"}, {98, 50}, {10, 0}, {98, 44.96f}},
         {"between two cut cells: along them", {".1", ".#", ".1"}, {95, 150}, {10, 0}, {95, 144.96f}},
         {"along a cut, but not into the wall at its end", {".1#", "..."}, {199, 103}, {0, -10}, {204.04f, 103}},

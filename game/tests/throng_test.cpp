@@ -671,6 +671,23 @@ TEST_F(Throng, RidersHitWhomTheyRidePast)
     EXPECT_LT(man.m_nHP, man.m_nMaxHP / 2);
 }
 
+TEST_F(Throng, RidersDontChargeAtWhomAWallPartsFromThem)
+{
+    constexpr int nWall = 100;
+    for (int x = 0; x < m_Map.m_nAttrWidth; ++x)
+        m_Map.m_vecAttrCell[size_t(nWall) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    TWMapTroop& riders = AddMan("Riders", RIDER, FRIENDS, 8000, 9500);
+    riders.nHorse[0] = HORSE;
+    AddMan("Beyond", RAIDER, ENEMIES, 8000, 10700);
+    AddMan("Near", RAIDER, ENEMIES, 8000, 8700);
+    Start();
+    CQmGameObject& horse = *ToUnit(ToUnit(Troop("Riders").GetUnit(0))->m_Horse);
+    horse.ActOnTarget(Troop("Beyond").GetUnit(0));
+    EXPECT_FALSE(horse.IsMovingType());
+    horse.ActOnTarget(Troop("Near").GetUnit(0));
+    EXPECT_TRUE(horse.IsMovingType());
+}
+
 /// They used to ride to and fro past the last men for ever, always striking at the same wrong moment.
 TEST_F(Throng, RidersFinishABattleThatNobodyWatches)
 {

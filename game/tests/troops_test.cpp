@@ -1,6 +1,8 @@
 #include "QmCameraObject.h"
+#include "QmGameData.h"
 #include "QmGameObject.h"
 #include "QmTroopManager.h"
+#include "QmUnitAI.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "battlefield.h"
@@ -263,6 +265,40 @@ TEST_F(Troops, FetchWhoRunsToAndFroWhileTheyWaitForHim)
         Run(1);
     }
     EXPECT_LT(company.GetDistance({6000, 12000}), 20);
+}
+
+/// A man whom blows keep from his place isn't stuck, and doesn't leap away from his enemy.
+TEST_F(Troops, LeaveAManWhereHeIsStruck)
+{
+    constexpr int nBlow = 10, nUpdatesPerBlow = 120;
+    AddTroop("Company", SPEARMAN, FRIENDS, 12000, 12000);
+    Start();
+    CQmGameObject& man = *ToUnit(Troop("Company").GetUnit(0));
+    man.m_nHP = 1000000;
+    for (int i = 0; i < 20 * 60; ++i) {
+        if (i % nUpdatesPerBlow == 0)
+            man.OnHit({{}, CQmGameData::GetParamList(nBlow), 0, 1});
+        man.PlaceOnWorld(14000, 12000);
+        Run(1);
+        ASSERT_NEAR(man.m_Cross.m_Position.x, 14000, 200) << "update " << i;
+    }
+}
+
+/// At a rock near the camp of Greyford each side of the way used to lead to the other one.
+TEST_F(Troops, GoOnPastARockFromWhicheverSide)
+{
+    constexpr int nMostSteps = 30;
+    const vector2 goal(12216, 4251);
+    StartGreyford();
+    CQmGameObject& man = *ToUnit(Troop("Company").GetUnit(0));
+    man.PlaceOnWorld(15647, 3447);
+    vector2 here;
+    for (int i = 0; i < nMostSteps && (here.x != goal.x || here.y != goal.y); ++i) {
+        here = GetWayTo(man, goal);
+        man.PlaceOnWorld(here.x, here.y);
+    }
+    EXPECT_EQ(here.x, goal.x);
+    EXPECT_EQ(here.y, goal.y);
 }
 
 TEST_F(Troops, WalkPathsToAndFro)
