@@ -119,6 +119,15 @@ CQmGame::~CQmGame()
 
 int GetFrameCount() { return World().m_nFrameCount; }
 
+void TellFailure(const char* szText)
+{
+    TwConsolePrint("%s", szText);
+    if (*TwGetAssertText())   // the reason of an earlier failure is not told again
+        return;
+    TwResetAsserts();
+    TwAssert(false, szText);
+}
+
 // The update
 
 /// A figure of drops ahead of the hero: made first, then formed and released in turn.

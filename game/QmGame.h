@@ -25,6 +25,8 @@ void UpdateGame();             // one update
 void RenderGame();             // one frame, at its time
 void RenderGame(bool bLate);   // a late one is not drawn
 
+void TellFailure(const char* szText);   // of a file that was to be played, on the console and the screen
+
 int GetFrameCount();   // updates of the stage, 60 a second; none while it stands still
 
 extern bool g_bFrameSkip;                            // frames keep their rate, and late ones are not drawn

@@ -99,12 +99,7 @@ bool CQmWorld::LoadMap(const char* szMap)
     const CTwFolder folder("map");
     m_pMap = std::make_unique<TWFileManager>();
     if (!m_pMap->LoadMap(FullName(szMap).c_str()) || m_pMap->m_Height.nCellsX < 1 || m_pMap->m_Height.nCellsZ < 1) {
-        const std::string failure = std::string("The map ") + szMap + " cannot be loaded.";
-        TwConsolePrint("%s", failure.c_str());
-        if (!*TwGetAssertText()) {   // the reason of an earlier failure is not told again
-            TwResetAsserts();
-            TwAssert(false, failure.c_str());
-        }
+        TellFailure((std::string("The map ") + szMap + " cannot be loaded.").c_str());
         return false;
     }
     m_fWidth = m_pMap->m_Height.nCellsX * MAP_CELL_SIZE;

@@ -4,10 +4,14 @@
 #include "QmInterfaceManager.h"
 #include "QmMenuManager.h"
 #include "QmTextTable.h"
+#include "TwLanguage.h"
 #include "TwUiClassIDManager.h"
+#include "TwUiFont.h"
 #include "TwUiFontAttrManager.h"
 #include "TwUiListBox.h"
 #include "TwUiListCtrl.h"
+#include "twkernel.h"
+#include "wintext.h"
 
 #include <algorithm>
 
@@ -41,12 +45,34 @@ const char* TwUiGameView::ChooseText(const TwUiWindow* pWindow, const char* szTe
     return m_Text.c_str();
 }
 
+/// It may be in any language. What the font of the menus lacks, the system's font has.
+void TwUiGameView::DrawFileName(const TwUiWindow& window, const RECT& rect, int nFontAttr, const char* szName)
+{
+    constexpr int nHalfLine = 8;   // of the system's font
+    const int nCodePage = CTwLanguage::GetCodePage(g_Language.GetIndex());
+    const std::string name = ToUtf8(szName), text = FromUtf8(name, nCodePage);
+    if (ToUtf8(text, nCodePage) == name && g_pUiFont->CanWrite(text.c_str())) {
+        DrawItemText(&window, rect, nFontAttr, text.c_str());
+        return;
+    }
+    const char* szAttributes = g_UiFontAttr.GetAttrString(nFontAttr);
+    TwUiFontAttr attributes;
+    attributes.Parse(&szAttributes);
+    const auto& [r, g, b, a] = attributes.fColor;
+    Kernel().DrawUIString(rect.left + window.m_nTextPosX, rect.top + window.m_nTextPosY + CTwUiFont::HALF_LINE - nHalfLine, szName, r, g, b,
+                          a * GetWindowColor(&window).a);
+}
+
 void TwUiGameView::DrawListBoxRows(TwUiListBox* pList)
 {
     const int nEnd = std::min(pList->m_nTop + pList->m_nLine, pList->GetItemCount());
-    for (int i = std::max(pList->m_nTop, 0); i < nEnd; ++i)
-        if (*pList->GetItemText(i))
-            DrawItemText(pList, pList->GetItemRect(i), pList->GetItemFontAttr(i), pList->GetItemText(i));
+    for (int i = std::max(pList->m_nTop, 0); i < nEnd; ++i) {
+        const TwUiListItem& item = pList->m_vecItem[i];
+        if (item.nTextID != -1 && !item.Text.empty())
+            DrawItemText(pList, pList->GetItemRect(i), pList->GetItemFontAttr(i), item.Text.c_str());
+        else if (!item.Text.empty())
+            DrawFileName(*pList, pList->GetItemRect(i), pList->GetItemFontAttr(i), item.Text.c_str());
+    }
 }
 
 void TwUiGameView::DrawListCtrlRows(TwUiListCtrl* pList)

@@ -18,5 +18,7 @@ protected:
     void DrawListCtrlRows(TwUiListCtrl* pList) override;
 
 private:
+    void DrawFileName(const TwUiWindow& window, const RECT& rect, int nFontAttr, const char* szName);
+
     mutable std::string m_Text;
 };

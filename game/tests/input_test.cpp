@@ -15,6 +15,7 @@
 #include "testing/savedfile.h"
 #include "testing/testcontroller.h"
 #include "twdebugconsole.h"
+#include "twdiagnostics.h"
 #include "winkeys.h"
 
 #include <functional>
@@ -570,8 +571,10 @@ TEST_F(Pads, DamagedRecordingStartsNothing)
     const std::string number(4, 0), header = std::string("\0\0\0\x0a\0\0\0\5\0\0\0\1\0\0\0\1", 16) + std::string(512, 'x');
     for (const std::string& content : {std::string(), number, header, header + std::string(100, 0)}) {
         Write("data/input/bad.inp", content);
+        TwResetAsserts();
         Input().StartReplay("bad.inp");
         EXPECT_FALSE(Input().IsReplaying()) << content.size();
+        EXPECT_NE(std::string(TwGetAssertText()).find("bad.inp"), std::string::npos) << "told on the screen";
     }
 
     SetPause(true);   // a page that closed would leave the battle standing still for ever

@@ -259,6 +259,19 @@ int CTwUiFont::GetCharCode(const char* szText, int* pBytes, bool* pEnglish) cons
     return IsGrid(nLanguage) ? c | BYTE(szText[1]) << 8 : c - FIRST_GLYPH;
 }
 
+bool CTwUiFont::CanWrite(const char* szText) const
+{
+    int nBytes;
+    for (const char* p = szText; *p; p += nBytes) {
+        bool bEnglish;
+        RECT texel;
+        const int nCode = GetCharCode(p, &nBytes, &bEnglish);
+        if (*p != ' ' && (nCode == CODE_INVALID || !GetGlyph(nCode, bEnglish, p, &texel)))
+            return false;
+    }
+    return true;
+}
+
 bool CTwUiFont::GetGlyph(int nCode, bool bEnglish, const char* szText, RECT* pTexel) const
 {
     if (!bEnglish && IsGrid(m_nLanguage)) {

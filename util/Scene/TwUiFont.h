@@ -53,6 +53,9 @@ public:
     /// Loads the glyphs of a language chosen since.
     void UpdateLanguage();
 
+    /// Whether it has a glyph for every character of a text in the current language.
+    bool CanWrite(const char* szText) const;
+
     /// nRight -1: no edge. nExtra is not used.
     void DrawText(int x, int y, int nRight, int nExtra, const char* szText, float fAlpha);
     void MeasureText(int* pWidth, int* pHeight, int* pLines, int x, int y, int nRight, int nExtra, const char* szText);

@@ -94,12 +94,17 @@ TEST_F(Font, CharactersOfTheLanguage)
     EXPECT_EQ(Measure("@btn_a")[0], 36);
     EXPECT_EQ(Measure("@nobody")[0], Measure("@")[0] + Measure("nobody")[0]);
     EXPECT_EQ(Measure("\xB0")[2], 1);   // half a character
+    EXPECT_TRUE(pFont->CanWrite((syllable + " a").c_str()));
+    EXPECT_FALSE(pFont->CanWrite(noSyllable.c_str()));
     g_Language.SetLanguage(TwLANGUAGE_JPN);
     pFont->UpdateLanguage();
     EXPECT_EQ(Measure("\x93\xFA\x95\x5C")[0], 72);   // the last byte is a backslash
     g_Language.SetLanguage(TwLANGUAGE_FRA);
     pFont->UpdateLanguage();
     EXPECT_LT(Measure("\xE9")[0], 30);
+    EXPECT_TRUE(pFont->CanWrite("\xE9"));
+    g_Language.SetLanguage(TwLANGUAGE_ENG);
+    EXPECT_FALSE(pFont->CanWrite("\xE9"));
 }
 
 TEST_F(Font, SignsThatAFontLacksTakeNoLetterAlong)
