@@ -11,6 +11,8 @@ enum : UINT
 {
     ITEM_TROOP_NUMBER = 2,
     ITEM_TROOP_NAME = 3,
+    ITEM_FIRST_UNIT = 1001,
+    ITEM_LEADER = 1006,
     ITEM_FIRST_AI = 1011,
     ITEM_LEADER_AI = 1016,
     ITEM_COLUMNS = 2001,
@@ -46,12 +48,12 @@ struct TroopField
 constexpr TroopField FIELDS[] = {
     {1, CHOICE, [](TWMapTroop& troop) -> int& { return troop.nType; }},
     {ITEM_TROOP_NUMBER, NUMBER, [](TWMapTroop& troop) -> int& { return troop.nSpare10; }},
-    {1001, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[0]; }},
+    {ITEM_FIRST_UNIT, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[0]; }},
     {1002, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[1]; }},
     {1003, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[2]; }},
     {1004, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[3]; }},
     {1005, UNIT, [](TWMapTroop& troop) -> int& { return troop.nUnit[4]; }},
-    {1006, UNIT, [](TWMapTroop& troop) -> int& { return troop.nLeader; }},
+    {ITEM_LEADER, UNIT, [](TWMapTroop& troop) -> int& { return troop.nLeader; }},
     {1007, HORSE, [](TWMapTroop& troop) -> int& { return troop.nLeaderHorse; }},
     {1008, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[0]; }},
     {1009, HORSE, [](TWMapTroop& troop) -> int& { return troop.nHorse[1]; }},
@@ -79,6 +81,18 @@ constexpr TroopField FIELDS[] = {
 char (&GetAIFile(TWMapTroop& troop, UINT nID))[32]
 {
     return nID == ITEM_LEADER_AI ? troop.szLeaderAI : troop.szUnitAI[nID - ITEM_FIRST_AI];
+}
+
+/// The AI files that the unit in this place can have.
+std::vector<std::string> GetAIFiles(const CTwUnitTables& units, const TWMapTroop& troop, UINT nID)
+{
+    return units.GetAIFiles(nID == ITEM_LEADER_AI ? troop.nLeader : troop.nUnit[nID - ITEM_FIRST_AI]);
+}
+
+bool HasOwnAI(const CTwUnitTables& units, TWMapTroop& troop, UINT nID)
+{
+    const std::vector<std::string> files = GetAIFiles(units, troop, nID);
+    return std::find(files.begin(), files.end(), GetAIFile(troop, nID)) != files.end();
 }
 
 CString FindName(const std::map<int, std::string>& table, int nRow)
@@ -169,11 +183,10 @@ void CTWTroopProperty::UpdateTroopItems(TWMapTroop& troop)
     SetGridItemText(m_Grid, ITEM_TROOP_NAME, troop.szName);
 }
 
-/// The AI files that the unit in this place can have.
 void CTWTroopProperty::FillAIChoices(const TWMapTroop& troop, UINT nID)
 {
     if (CXTPPropertyGridItem* pItem = FindItem(nID))
-        pItem->Constraints() = Doc().m_Units.GetAIFiles(nID == ITEM_LEADER_AI ? troop.nLeader : troop.nUnit[nID - ITEM_FIRST_AI]);
+        pItem->Constraints() = GetAIFiles(Doc().m_Units, troop, nID);
 }
 
 // Changing
@@ -230,7 +243,11 @@ void CTWTroopProperty::ApplyTroopItem(UINT nID, const GRID_ITEM_VALUE& value)
                       MB_ICONWARNING);
         return;
     }
+    const UINT nAI = nID - ITEM_FIRST_UNIT + ITEM_FIRST_AI;
+    const bool bUnit = nID >= ITEM_FIRST_UNIT && nID <= ITEM_LEADER, bHadOwnAI = bUnit && HasOwnAI(doc.m_Units, troop, nAI);
     StoreTroopItem(troop, nID, value);
+    if (bHadOwnAI && !HasOwnAI(doc.m_Units, troop, nAI))   // archers would not shoot with the script of spearmen
+        strcpy(GetAIFile(troop, nAI), "-1");
     if (!pSelected || (nID != ITEM_COLUMNS && nID != ITEM_ROWS && nID != ITEM_SPACING && nID != ITEM_FACING))
         return;
     pSelected->ResizeFormation(nID == ITEM_ROWS ? -1 : troop.nColumns, nID == ITEM_COLUMNS ? -1 : troop.nRows, doc.m_Map.m_Height);

@@ -130,10 +130,12 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
 
     // another unit has other scripts
     program.Run([this, pGrid = Grid(ID_PANE_EXTENDED)] {
+        pGrid->FindItem(AI_1)->OnValueChanged("Spearman_Default.ai");
         pGrid->FindItem(UNIT_1)->OnValueChanged("Archer");
         const std::vector<CString>& scripts = pGrid->FindItem(AI_1)->Constraints();
         ASSERT_FALSE(scripts.empty());
         EXPECT_EQ(scripts[0].find("Archer_"), 0u) << scripts[0];
+        EXPECT_EQ(pGrid->FindItem(AI_1)->GetValue(), "-1");   // its usual one
     });
 
     // triggers follow a new name; one that is taken is refused
