@@ -11,7 +11,9 @@ float ReadShadow(sampler2D map, float3 place)
     nearest.w = tex2Dlod(map, float4(place.xy + float2(0.5, 0.5) * texel, 0, 0)).r;
     // Without a map every texel reads 0.
     float4 lit = place.z <= nearest + 0.001 || nearest == 0 ? 1 : 0;
-    return dot(lit, 0.25);
+    float2 share = frac(place.xy / texel - 0.5);
+    lit.xy = lerp(lit.xz, lit.yw, share.x);
+    return lerp(lit.x, lit.y, share.y);
 }
 
 // The same from one texel, with harder edges: enough among leaves and grass.

@@ -194,12 +194,27 @@ void CQmCameraObject::Zoom()
     m_fDistance = std::clamp(m_fDistance, NEAREST, FARTHEST);
 }
 
-void CQmCameraObject::LookAhead()
+void CQmCameraObject::LookAhead(const D3DXVECTOR3& vPlace)
 {
     constexpr int nPitch = 20;   // shows the horizon, over the heads of those who stand around him
-    if (m_nAheadUpdates <= 0)
+    if (m_nAheadUpdates <= 0) {
         m_nWantedLift = std::max(m_nPitch - nPitch, 0);
+        m_bTurnsAhead = true;
+    }
+    m_vAhead = vPlace;
     m_nAheadUpdates = 2;
+}
+
+/// The next step of the turn.
+int CQmCameraObject::TurnAhead(const CTwCross& view)
+{
+    constexpr int nStep = 3;
+    constexpr float fNearEnough = 0.05f;
+    const D3DXVECTOR3 way = m_vAhead - view.GetPosition();
+    const D3DXVECTOR4 &front = view.m_ZVector, &right = view.m_XVector;
+    const float fAngle = std::atan2(way.x * right.x + way.z * right.z, way.x * front.x + way.z * front.z);
+    m_bTurnsAhead = std::abs(fAngle) > fNearEnough;
+    return !m_bTurnsAhead ? 0 : fAngle > 0 ? -nStep : nStep;
 }
 
 /// Where to glide next on the way from one place beside the aim to another: round it, an eighth of a turn at most, since the
@@ -343,9 +358,10 @@ void CQmCameraObject::Follow()
     CTwCross view;
     view.SetPosition(m_vEye.x, aim.y, m_vEye.z);
     view.LookAt(aim, &UPWARDS);
-    view.RotateYawMatrix(nYaw);
     if (--m_nAheadUpdates <= 0)
         m_nWantedLift = 0;
+    m_bTurnsAhead = m_bTurnsAhead && m_nAheadUpdates > 0 && !bMoved;
+    view.RotateYawMatrix(m_bTurnsAhead ? TurnAhead(view) : nYaw);
     m_nLift += std::clamp(m_nWantedLift - m_nLift, -1, 1);
     view.RotatePitch(m_nPitch - m_nLift);
     m_vEye = aim - Axis(view.m_ZVector) * m_fDistance;

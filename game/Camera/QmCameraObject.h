@@ -37,8 +37,9 @@ public:
     void ResetEventCamera();
     void Shake(int nUpdates, float fAmplitude, int nAxes);   // axes: 1 sideways, 2 up and down
 
-    /// Called in each update in which something strikes far ahead: it looks down less steeply, so that this is in the picture.
-    void LookAhead();
+    /// Called in each update in which something strikes far away: it turns there once and looks down less steeply, so that this is in
+    /// the picture.
+    void LookAhead(const D3DXVECTOR3& vPlace);
 
     /// It can be flown while the stage stands still. Then it goes back to where it was.
     void SetFreeCam(bool bFree);
@@ -51,6 +52,7 @@ private:
     void Fly();
     void Follow();
     void Turn(int* pYaw, bool* pMoved);
+    int TurnAhead(const CTwCross& view);
     void Zoom();
     D3DXVECTOR3 RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXVECTOR3& vAim);
 
@@ -68,6 +70,8 @@ private:
     int m_nPitch = 50;                    // 1024 make a full turn
     int m_nAheadUpdates = 0;              // left of looking ahead
     int m_nWantedLift = 0, m_nLift = 0;   // by which the pitch is less meanwhile
+    bool m_bTurnsAhead = false;           // until it looks that way, or the player turns it
+    D3DXVECTOR3 m_vAhead{0, 0, 0};
     D3DXVECTOR3 m_vEye, m_vSmoothEye;
     D3DXVECTOR3 m_vSteadyPlace;
     bool m_bGlides = false;                  // to where the target's moves call it

@@ -66,7 +66,7 @@ void CQmAbilityMeteorShower::Process()
     const bool bShows = m_Meteors.size() < SHOWN_METEORS || !m_Meteors[SHOWN_METEORS - 1].bExploded;
     for (int nPlayer = 0; nPlayer < 2 && bShows; ++nPlayer)
         if (CQmCameraObject* pCamera = World().GetPlayerHandle(nPlayer) == m_hCaster ? CQmCameraObject::GetCamera(nPlayer) : nullptr)
-            pCamera->LookAhead();
+            pCamera->LookAhead(m_vTarget);
 }
 
 void CQmAbilityMeteorShower::SpawnMeteor()

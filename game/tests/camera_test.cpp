@@ -152,22 +152,25 @@ TEST_F(Camera, RisesFromTheGroundOverWhoHidesHim)
     }
 }
 
-/// Meteors strike far ahead while a man stands close behind him.
+/// Meteors strike far away and aside while a man stands close behind him.
 TEST_F(Camera, SeesHimAndWhatStrikesFarAhead)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 9000, 9000);
     Start();
     Run(60);
     CQmGameObject& man = *ToUnit(Troop("Company").GetUnit(0));
-    const D3DXVECTOR3 behind = Hero().m_Cross.GetPosition() + GetWay() * 0.1f;
+    const D3DXVECTOR3 strike = Hero().m_Cross.GetPosition() + D3DXVECTOR3(-GetWay().z, 0, GetWay().x) * 5;
     for (int i = 0; i < 200; ++i) {
+        const D3DXVECTOR3 behind = Hero().m_Cross.GetPosition() + GetWay() * 0.1f;
         man.PlaceOnWorld(behind.x, behind.z);
-        Get().LookAhead();
+        Get().LookAhead(strike);
         Run(1);
     }
     constexpr float fHalfPicture = 0.2f, fGroundFarAhead = -0.1f;
     EXPECT_GT(std::asin(GetWay().y / 1000), 0.24f);   // over the man's head
     EXPECT_GT(std::asin(Get().m_Cross.m_ZVector.y) + fHalfPicture, fGroundFarAhead);
+    const D3DXVECTOR3 way = strike - GetEye();
+    EXPECT_NEAR(std::atan2(way.x, way.z), std::atan2(Get().m_Cross.m_ZVector.x, Get().m_Cross.m_ZVector.z), 0.1f);
 }
 
 /// A slinger stands on the watchtower, high above the way from the camera to the hero.
