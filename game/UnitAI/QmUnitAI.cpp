@@ -40,33 +40,44 @@ vector2 GetStandingPlace(const CQmGameObject& unit)
     return pTroop ? pTroop->GetStandingPlace(unit, unit) : vector2(unit.m_vAnchorPos.x, unit.m_vAnchorPos.z);
 }
 
+/// Where the navigation mesh leads next, or the corner that the unit keeps to.
+static vector2 GetNextCorner(const CQmGameObject& unit, const vector2& from, const vector2& place)
+{
+    constexpr float fNear = 200;   // he would be there before he thinks again, and stop
+    const auto isNear = [](const vector2& a, const vector2& b) { return std::hypot(a.x - b.x, a.y - b.y) <= fNear; };
+    const WAY_CORNER& kept = unit.m_Corner;
+    if (GetFrameCount() < kept.nLastUpdate && isNear(kept.Goal, place) && !isNear(kept.Place, from))
+        return kept.Place;
+    NavigationMesh* pMesh = World().m_pNavigationMesh.get();
+    if (!pMesh)
+        return place;
+    const auto suits = [&](const vector3& v) { return IsWalkable(World().GetAttribute(v.x, v.z)) && !isNear({v.x, v.z}, from); };
+    const float fHeight = unit.m_Cross.m_Position.y;
+    const vector3 point = pMesh->GetNextPoint({from.x, fHeight, from.y}, {place.x, fHeight, place.y}, suits);
+    return {point.x, point.z};
+}
+
+/// Towards the corner round what lies before it; straight there, if no way is found.
+static vector2 GetWayRound(const vector2& from, const vector2& corner)
+{
+    constexpr float fSight = 2500;   // no way round anything farther is looked for
+    const vector2 way = corner - from;
+    const float fShare = fSight / std::sqrt(DotProduct(way, way));
+    const vector2 round = World().GetNextPlace(from, fShare < 1 ? World().GetOpenPlace(from + way * fShare) : corner);
+    return round.x == from.x && round.y == from.y ? corner : round;
+}
+
 /// The navigation mesh leads there from afar, also over narrow ground that its cells leave closed: those lead round it.
 vector2 GetWayTo(CQmGameObject& unit, const vector2& place)
 {
-    constexpr float fNear = 200;   // he would be there before he thinks again, and stop
+    constexpr int nPatience = 90;   // updates for which a corner is kept
     const CQmWorld& world = World();
-    const auto canStand = [&](const vector2& v) { return IsWalkable(world.GetAttribute(v.x, v.y)); };
-    const D3DXVECTOR3 here = unit.m_Cross.GetPosition();
-    const vector2 from(here.x, here.z);
-    vector2 next = place;
-    WAY_CORNER& corner = unit.m_Corner;
-    const auto isNear = [](const vector2& a, const vector2& b) { return std::hypot(a.x - b.x, a.y - b.y) <= fNear; };
-    if (GetFrameCount() < corner.nLastUpdate && isNear(corner.Goal, place) && !isNear(corner.Place, from)) {
-        next = corner.Place;
-    } else if (NavigationMesh* pMesh = world.m_pNavigationMesh.get()) {
-        const auto suits = [&](const vector3& v) { return canStand({v.x, v.z}) && std::hypot(v.x - here.x, v.z - here.z) > fNear; };
-        const vector3 point = pMesh->GetNextPoint({here.x, here.y, here.z}, {place.x, here.y, place.y}, suits);
-        next = {point.x, point.z};
-    }
+    const vector2 from(unit.m_Cross.m_Position.x, unit.m_Cross.m_Position.z), next = GetNextCorner(unit, from, place);
     if (!world.IsWayFree(from, next)) {
-        constexpr int nPatience = 90;   // updates
-        if (next.x != corner.Place.x || next.y != corner.Place.y || GetFrameCount() >= corner.nLastUpdate)
-            corner = {next, place, GetFrameCount() + nPatience};
-        constexpr float fSight = 2500;   // no way round anything farther is looked for
-        const vector2 way = next - from;
-        const float fShare = fSight / std::sqrt(DotProduct(way, way));
-        const vector2 round = world.GetNextPlace(from, fShare < 1 ? world.GetOpenPlace(from + way * fShare) : next);
-        return round.x == from.x && round.y == from.y ? next : round;
+        WAY_CORNER& kept = unit.m_Corner;
+        if (next.x != kept.Place.x || next.y != kept.Place.y || GetFrameCount() >= kept.nLastUpdate)
+            kept = {next, place, GetFrameCount() + nPatience};
+        return GetWayRound(from, next);
     }
     if (next.x == place.x && next.y == place.y)
         return place;
@@ -76,7 +87,7 @@ vector2 GetWayTo(CQmGameObject& unit, const vector2& place)
     vector2 way = next - from;
     way.normalize();
     const vector2 beside = next + vector2(-way.y, way.x) * (fLane * float(unit.GetHandle().nHandle % nLanes - nLanes / 2));
-    return canStand(beside) && world.IsWayFree(from, beside) ? beside : next;
+    return IsWalkable(world.GetAttribute(beside.x, beside.y)) && world.IsWayFree(from, beside) ? beside : next;
 }
 
 // Memory
