@@ -78,6 +78,13 @@ D3DXVECTOR3 GetRingPoint(const Ring& ring, const D3DXVECTOR3& up, float fAngle, 
     return place;
 }
 
+/// The direction across which a ring lies: the way from the ring before it to the next.
+D3DXVECTOR3 GetUp(const std::vector<Ring>& rings, int nRing, const Look& look)
+{
+    const D3DXVECTOR3 way = rings[std::min(nRing + 1, int(rings.size()) - 1)].vCentre - rings[std::max(nRing - 1, 0)].vCentre;
+    return !look.bLevel && D3DXVec3LengthSq(&way) > 0 ? Normalize(way) : D3DXVECTOR3(0, 1, 0);
+}
+
 /// A vertex as files hold it, rounded so that equal ones are found.
 struct PackedVertex
 {
@@ -182,11 +189,10 @@ void Mesh::AddRings(std::vector<Ring> rings, const Look& look)
     AddTube(rings, look);
     if (look.bOpen)
         return;
-    const D3DXVECTOR3 up = look.bLevel ? D3DXVECTOR3(0, 1, 0) : Normalize(rings.back().vCentre - rings.front().vCentre);
     if (rings.front().fWidth > 0)
-        AddCap(rings.front(), up, true, look);
+        AddCap(rings.front(), GetUp(rings, 0, look), true, look);
     if (rings.back().fWidth > 0)
-        AddCap(rings.back(), up, false, look);
+        AddCap(rings.back(), GetUp(rings, int(rings.size()) - 1, look), false, look);
 }
 
 void Mesh::AddTube(const std::vector<Ring>& rings, const Look& look)
@@ -202,8 +208,7 @@ void Mesh::AddTube(const std::vector<Ring>& rings, const Look& look)
     }
 
     for (int i = 0; i < nCount; ++i) {
-        const D3DXVECTOR3 way = rings[std::min(i + 1, nCount - 1)].vCentre - rings[std::max(i - 1, 0)].vCentre;
-        const D3DXVECTOR3 up = !look.bLevel && D3DXVec3LengthSq(&way) > 0 ? Normalize(way) : D3DXVECTOR3(0, 1, 0);
+        const D3DXVECTOR3 up = GetUp(rings, i, look);
         for (int k = 0; k <= nSides; ++k) {   // the last lies on the first, with the texture's other edge
             const D3DXVECTOR3 place = GetRingPoint(rings[i], up, GetAngle(k % nSides, nSides), look.fRough);
             const float u = float(k) / float(nSides), v = fLength > 0 ? 1 - along[i] / fLength : 0;

@@ -86,7 +86,7 @@ void Hair(Paint& picture, const Clothes& clothes)
         const Color strands = hair * (0.72f + 0.6f * TilingNoise(u * 90, v * 5, 90, clothes.nSeed));
         const float fHair = std::clamp((GetEdge(HAIRLINE, fAway) + fTuft - v) * 45 + 0.5f, 0.0f, 1.0f);
         if (fAway < 0.245f) {
-            const float fLips = std::hypot(fAway / 0.042f, (v - 0.787f) / 0.034f);
+            const float fLips = std::hypot(fAway / 0.038f, (v - 0.785f) / 0.024f);
             const float fBeard =
                 std::clamp((v - GetEdge(BEARD, fAway) - fTuft) * 30 + 0.5f, 0.0f, 1.0f) * std::clamp((fLips - 0.8f) * 4, 0.0f, 1.0f);
             pixel = clothes.bBeard ? Mix(pixel, strands, 0.92f * fBeard) : Mix(pixel, hair, 0.1f * fBeard);
@@ -195,10 +195,8 @@ void ShieldBack(Paint& picture)
 
 void Shield(Paint& picture, DWORD nField, DWORD nMark)
 {
-    Wood(picture, {}, nField, 5);
     picture.Each({}, [=](Color& pixel, float u, float v) {
-        if (std::fmod(u * 4, 2.0f) < 1)
-            pixel = FromHex(nMark) * (0.94f + 0.1f * TilingNoise(u * 30, v * 30, 64, 8));
+        pixel = FromHex(std::fmod(u * 4, 2.0f) < 1 ? nMark : nField) * (0.94f + 0.1f * TilingNoise(u * 30, v * 30, 64, 8));
     });
     Metal(picture, {0, 0, 1, 0.12f}, 0x8C8B86, 7);
     ShieldBack(picture);
