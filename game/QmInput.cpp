@@ -347,7 +347,8 @@ bool CQmInput::StartReplay(const char* szFile)
         return false;
     int nMark = 0, nCount = 0, nPlayers = 0, nSeed = 0;
     char szTexts[2][TEXT_SIZE];
-    const bool bComplete = stream.ReadValue(nMark) && stream.ReadValue(nCount) && stream.ReadValue(nPlayers) && stream.ReadValue(nSeed) &&
+    const bool bComplete = stream.GetLeft() >= 4 * sizeof(int) + sizeof szTexts && stream.ReadValue(nMark) && stream.ReadValue(nCount) &&
+                           stream.ReadValue(nPlayers) && stream.ReadValue(nSeed) &&
                            stream.Read(szTexts, sizeof szTexts, sizeof(int)) == sizeof szTexts;
     if (!bComplete || nPlayers < 1 || nPlayers > PADS || nCount < 0 || DWORD(nCount) > stream.GetLeft() / EVENT_SIZE ||
         strnlen(szTexts[0], TEXT_SIZE) >= sizeof g_QMGameData.szMapName) {

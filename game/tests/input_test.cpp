@@ -569,7 +569,7 @@ TEST_F(Pads, DamagedRecordingStartsNothing)
 {
     Start();
     const std::string number(4, 0), header = std::string("\0\0\0\x0a\0\0\0\5\0\0\0\1\0\0\0\1", 16) + std::string(512, 'x');
-    for (const std::string& content : {std::string(), number, header, header + std::string(100, 0)}) {
+    for (const std::string& content : {std::string(), number, header.substr(0, 300), header, header + std::string(100, 0)}) {
         Write("data/input/bad.inp", content);
         TwResetAsserts();
         Input().StartReplay("bad.inp");
