@@ -88,6 +88,13 @@ float3 LightOn(MODEL i, float3 normal, float shadow)
     return LightAmbient.rgb * MaterialAmbient.rgb + LightColor.rgb * MaterialDiffuse.rgb * (facing * shadow);
 }
 
+// The sky's picture in the colour of the light. By day that leaves it as it is.
+float3 LightOfSky(float3 picture)
+{
+    const float3 day = float3(1.27, 1.24, 1.18);   // ambient and sun together
+    return picture * saturate((LightAmbient.rgb + LightColor.rgb) / day);
+}
+
 // The engine chooses by the number of bones a vertex. "Instanced" comes last.
 #define MODEL_TECHNIQUES(Pixel) \
     technique Rigid { pass P0 { VertexShader = compile vs_3_0 RigidVertex(); PixelShader = compile ps_3_0 Pixel(); } } \

@@ -1,4 +1,4 @@
-// The sky: its picture, in the colour of the light. By day that leaves it as it is.
+// The sky.
 #include "Model.fxh"
 
 texture diffuseTexture;
@@ -15,8 +15,7 @@ sampler2D DiffuseSampler = sampler_state
 float4 SkyPixel(MODEL i) : COLOR
 {
     float4 surface = tex2D(DiffuseSampler, i.uv);
-    const float3 day = float3(1.27, 1.24, 1.18);   // ambient and sun together
-    return float4(surface.rgb * saturate((LightAmbient.rgb + LightColor.rgb) / day), surface.a * MaterialAmbient.w);
+    return float4(LightOfSky(surface.rgb), surface.a * MaterialAmbient.w);
 }
 
 technique Rigid { pass P0 { VertexShader = compile vs_3_0 RigidVertex(); PixelShader = compile ps_3_0 SkyPixel(); } }

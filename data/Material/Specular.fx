@@ -48,7 +48,7 @@ float4 SpecularPixel(MODEL i) : COLOR
     colour += LightSpecular.rgb * MaterialSpecular.rgb * gloss.rgb * (highlight * shadow);
 
     float3 mirrored = mul(reflect(-toEye, normal), (float3x3)ViewInverse);
-    colour += texCUBE(EnvironmentSampler, mirrored).rgb * (ReflectPower * gloss.a);
+    colour += LightOfSky(texCUBE(EnvironmentSampler, mirrored).rgb) * (ReflectPower * gloss.a);
     return float4(AddFog(colour, i.view), surface.a * MaterialAmbient.w);
 }
 

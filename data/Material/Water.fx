@@ -82,7 +82,7 @@ float4 WaterPixel(WATER i) : COLOR
     float mirror = 0.03 + 0.82 * pow(1 - steep, 5);
     float3 up = reflect(-toEye, normal);
     up.y = abs(up.y);
-    float3 sky = texCUBE(EnvironmentSampler, up).rgb;
+    float3 sky = LightOfSky(texCUBE(EnvironmentSampler, up).rgb);
     if (!any(sky))
         sky = FogColor.rgb;   // no sky is bound
     colour = lerp(colour, sky, mirror);
@@ -94,7 +94,8 @@ float4 WaterPixel(WATER i) : COLOR
     float reach = 0.05 + 0.02 * sin(Time * 0.9 + i.place.x * 0.006) + 0.05 * wave.x;
     float foam = saturate(1 - i.depth / max(reach, 0.02)) + saturate((wave.z - 0.8) * 3) * saturate(0.5 - i.depth) * 0.4;
     colour = lerp(colour, float3(0.78, 0.82, 0.8) * day, saturate(foam) * 0.75);
-    return float4(AddFog(colour, i.view), MaterialAmbient.w);
+    float wet = saturate(i.depth * 14);   // the edge is soft, or one would see the ground's triangles in it
+    return float4(lerp(below, AddFog(colour, i.view), wet), MaterialAmbient.w);
 }
 
 technique Rigid { pass P0 { VertexShader = compile vs_3_0 WaterVertex(); PixelShader = compile ps_3_0 WaterPixel(); } }
