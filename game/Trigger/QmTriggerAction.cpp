@@ -399,7 +399,7 @@ constexpr ActionRow ACTIONS[] = {
              PointAtTroop(hTroop, item.GetParamInt(1));
      }},
     // The stage
-    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), ToUpdates(item.GetParamInt(1))); }},
+    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), std::max(ToUpdates(item.GetParamInt(1)), 1)); }},   // 0: at once
     {ACT_EFFECTFX_RANDOM_SET, PlayEffectsInArea},
     {ACT_EFFECTFX_SET, PlayEffectInArea},
     {ACT_GATE_CLOSE, MoveGate<&CQmGateProp::Close>},

@@ -7,6 +7,7 @@
 #include "QmTriggerCommander.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobject.h"
@@ -305,6 +306,19 @@ TEST_F(Triggers, MakeAsManyEffectsAsTheySay)
         if (const CTwObject* pObject = Kernel().GetObject(i))
             nEffects += pObject->GetObjectType() == CTwObject::TW_FX_OBJECT;
     EXPECT_EQ(nEffects, 150);
+}
+
+TEST_F(Triggers, ChangeTheFogAtOnceWhenTheyGiveItNoTime)
+{
+    CTwTrigger& trigger = AddTrigger();
+    AddCondition(trigger, CON_VAR, 0, 1, EQUAL);
+    AddAction(trigger, ACT_EFFECT_FOG, 2, 0);
+    Start();
+    World().SetVariable(0, 1);
+    const auto getFog = [] { return Kernel().GetCamera(World().GetPlayerCamera(0))->GetFogColor()->x; };
+    const float fBefore = getFog();
+    RunTriggers();
+    EXPECT_NE(getFog(), fBefore);
 }
 
 TEST_F(Triggers, GoOnWithoutWhatTheyName)
