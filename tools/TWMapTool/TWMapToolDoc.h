@@ -107,6 +107,7 @@ private:
     bool SetBlendName(const char* szPath);
     template <class Rects>
     bool DeleteSelectedRect(Rects& rects, TRIGGER_REFERENCE kind, MAP_PART part);
+    const char* FindNamed(TRIGGER_REFERENCE kind, const char* szName);
     bool ConfirmDeletionOf(TRIGGER_REFERENCE kind, const char* szName) const;
     bool ConfirmLostNames(const std::vector<std::string>& names) const;   // of props; asks only when triggers use them
     void FollowPropNames(const std::vector<CTwMapProp>& props, const std::vector<int>& others);

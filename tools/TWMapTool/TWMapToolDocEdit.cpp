@@ -6,6 +6,8 @@
 #include "TWMapToolDoc.h"
 #include "propertyids.h"
 #include "wintext.h"
+#include <algorithm>
+#include <cstring>
 
 constexpr const char* AREA_NAME = "NewArea%04d";
 constexpr const char* TROOP_NAME = "Troop%d";
@@ -178,11 +180,26 @@ void CTWMapToolDoc::OnResetIDs()
 
 // Names that triggers know
 
+/// The name of the first record that is called so: battles take that one, and in older maps others may have the same name.
+const char* CTWMapToolDoc::FindNamed(TRIGGER_REFERENCE kind, const char* szName)
+{
+    const auto getName = [](const auto* pRecord) -> const char* { return pRecord ? pRecord->szName : nullptr; };
+    if (kind == REFERENCE_AREA)
+        return getName(m_Areas.FindByName(szName));
+    if (kind == REFERENCE_TROOP)
+        return getName(m_Troops.FindByName(szName));
+    if (kind == REFERENCE_PATH)
+        return getName(m_Paths.FindByName(szName));
+    const auto& props = m_Props.GetProps();
+    const auto found = std::find_if(props.begin(), props.end(), [=](const auto& pProp) { return strcmp(pProp->szName, szName) == 0; });
+    return found == props.end() ? nullptr : found->get()->szName;
+}
+
 bool CTWMapToolDoc::Rename(TRIGGER_REFERENCE kind, char (&szName)[32], const char* szNew, const std::vector<int>& others)
 {
     if (!*szNew && !ConfirmLostNames({szName}))
         return false;
-    if (*szNew && m_Triggers.RenameReferences(kind, szName, szNew, others) == 0) {
+    if (*szNew && FindNamed(kind, szName) == szName && m_Triggers.RenameReferences(kind, szName, szNew, others) == 0) {
         AfxMessageBox("Trigger Error : Recover to the last saved setting.", MB_ICONERROR);
         return false;
     }

@@ -91,6 +91,13 @@ static bool IsKnown(const CTwTriggerItem& item, TRIGGER_ITEM kind)
            (kind == ITEM_CONDITION ? IsKnownInBattle(TRIGGER_CONDITION(item.m_nType)) : IsKnownInBattle(TRIGGER_ACTION(item.m_nType)));
 }
 
+/// Numbers of which battles have fewer than their list or field offers.
+constexpr struct
+{
+    const char* szParam;
+    int nCount;
+} COUNTS_IN_BATTLE[] = {{"PlayerID", 2}, {"MarkID", 15}, {"AIPathID", 128}};
+
 /// Finds the parameters that hold nothing, or the number of something that isn't there.
 class CMissingValues
 {
@@ -118,6 +125,9 @@ private:
         const int n = param.GetInt();
         if (n == -1)
             return true;
+        for (const auto& [szParam, nCount] : COUNTS_IN_BATTLE)
+            if (strKey == szParam)
+                return n < 0 || n >= nCount;
         if (strKey == "TextID")
             return !HasText(n);
         if (strKey == "TriggerID")

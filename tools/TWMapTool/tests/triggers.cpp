@@ -544,6 +544,8 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
         AddAction(ACT_TRIGGER_ACTIVATE, {3});
         AddAction(ACT_VAR_SET, {1, 0});
         AddAction(ACT_AISET, {"Hillmen", 99});
+        AddAction(ACT_SET_GUARDIAN_TROOP, {"Hillmen", 2, 0, 14});   // of the third hero
+        AddAction(ACT_TIME_MARK, {15});
     });
     program.Command(ID_TEST_TRIGGER);
     EXPECT_EQ(program.Boxes(), std::vector<CString>{"Here a name is empty, or a number is -1 or stands for nothing:\n"
@@ -553,7 +555,9 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
                                                     "3 - Victory: ACT_MESSAGE_SHOW: Text number\n"
                                                     "3 - Victory: ACT_TRIGGER_ACTIVATE: Trigger\n"
                                                     "3 - Victory: ACT_VAR_SET: Variable\n"
-                                                    "3 - Victory: ACT_AISET: AI"});
+                                                    "3 - Victory: ACT_AISET: AI\n"
+                                                    "3 - Victory: ACT_SET_GUARDIAN_TROOP: Player (0 or 1)\n"
+                                                    "3 - Victory: ACT_TIME_MARK: Mark (0 to 14)"});
 }
 
 TEST_F(TriggerEditor, AKindThatTheListLacksCanBecomeItsFirst)
@@ -585,6 +589,19 @@ TEST_F(TriggerEditor, NewThingsDoNotTakeTheNamesOfThoseThatAreGone)
         prop.nParam[0] = 1;
         Doc().m_Props.NameSettings(prop);
         EXPECT_STREQ(prop.szName, "Prop1");
+    });
+}
+
+TEST_F(TriggerEditor, OfTwoWithOneNameTriggersFollowTheFirst)
+{
+    m_pProgram->Run([] {
+        const auto& troops = Doc().m_Troops.GetItems();
+        strcpy(troops[1]->szName, "Hillmen");   // before the third, as in an older map
+        const auto getMeant = [] { return std::string(Manager().m_Triggers[3]->m_Conditions[0]->m_Params[0].GetString()); };
+        Doc().Rename(REFERENCE_TROOP, troops[2]->szName, "Others");
+        EXPECT_EQ(getMeant(), "Hillmen");
+        Doc().Rename(REFERENCE_TROOP, troops[1]->szName, "Riders");
+        EXPECT_EQ(getMeant(), "Riders");
     });
 }
 
