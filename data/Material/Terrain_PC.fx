@@ -89,8 +89,8 @@ float3 Ground(GROUND i, bool layer1, bool layer2, bool layer3, bool layer4)
     float3 colour = tex2D(Layer0, i.layer.xz).rgb;
     if (layer1)
         colour = lerp(colour, tex2D(Layer1, i.layer.xz).rgb, blend.r);
-    if (layer2) {   // rock, which stands upright
-        float3 rock = lerp(tex2D(Layer2, i.layer.xy).rgb, tex2D(Layer2, i.layer.zy).rgb, i.layer.w);
+    if (layer2) {   // rock, which stands upright; from other heights on the other side, else a corner looks like a mirror
+        float3 rock = lerp(tex2D(Layer2, i.layer.xy).rgb, tex2D(Layer2, i.layer.zy + float2(0, 0.5)).rgb, i.layer.w);
         colour = lerp(colour, rock, blend.g);
     }
     if (layer3)

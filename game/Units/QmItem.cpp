@@ -8,6 +8,7 @@
 #include "twfolder.h"
 #include "twkernel.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -62,6 +63,12 @@ void CQmHPItem::LookForHero()
             continue;
         m_hPicker = hHero;
         pHero->AddHP(m_nItemIndex == BIG_ITEM ? BIG_ITEM_HP : SMALL_ITEM_HP);
+        s_ObjectMng.ForEach<CQmBaseObject>([&](CQmBaseObject& object) {   // the text rises below those of the last ones
+            constexpr int nLineUpdates = 60;
+            const auto* pItem = dynamic_cast<const CQmHPItem*>(&object);
+            if (pItem && pItem != this && pItem->m_hPicker == hHero)
+                m_nCount = std::min(m_nCount, pItem->m_nCount - nLineUpdates);
+        });
         return;
     }
     m_Cross.RotateYaw(nTurn);

@@ -19,5 +19,5 @@ private:
 
     int m_nItemIndex = -1;
     CSmartPtr m_hPicker;
-    int m_nCount = 0;   // updates since it was picked up
+    int m_nCount = 0;   // updates since it was picked up; begins below 0 after another one
 };
