@@ -54,6 +54,8 @@ void CTableFiles::NoteClasses()
     Note(Collect(true, false));
 }
 
+void CTableFiles::NoteClassesOfLayout() { m_ClassesRead = g_UiClassID; }
+
 void CTableFiles::WantHeaders()
 {
     if (!tpGrammer::s_damaged.empty())
@@ -71,14 +73,24 @@ std::string CTableFiles::GetFirstChanged() const
     return "";
 }
 
-void CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& history)
+bool CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& history, std::map<int, int>& moved)
 {
     TwUiClassIDManager now;
-    if (!now.Load() || !g_UiClassID.Merge(m_ClassesRead, now))
-        return;   // SaveFiles asks
-    for (TwUiClassIDManager* pClasses : history)
-        pClasses->Merge(m_ClassesRead, now);
+    if (!now.Load())
+        return false;
+    std::vector<TwUiClassIDManager*> own = history;
+    own.push_back(&g_UiClassID);
+    moved = TwUiClassIDManager::FindMoves(own, m_ClassesRead, now);
+    for (TwUiClassIDManager* pClasses : own)
+        pClasses->Merge(m_ClassesRead, now, moved);
+    now.AddMissing(m_ClassesRead);
     m_ClassesRead = now;
+    ForgetClasses();
+    return true;
+}
+
+void CTableFiles::ForgetClasses()
+{
     for (const auto& [path, text] : Collect(true, false))
         NoteFile(path.c_str());
 }

@@ -17,10 +17,15 @@ public:
     // After reading
     void NoteAll();
     void NoteClasses();
+    /// Those of the open layout's windows that the table lacks, too. They are in the table as it is here now.
+    void NoteClassesOfLayout();
 
     /// Before Write: another copy of the tool may have named windows of its layouts since the table was read here. They also join
-    /// the states to which the user can return.
-    void TakeOverClasses(const std::vector<TwUiClassIDManager*>& history);
+    /// the states to which the user can return. Gives old and new ids of windows that were made here. false: the table cannot be
+    /// read whole.
+    bool TakeOverClasses(const std::vector<TwUiClassIDManager*>& history, std::map<int, int>& moved);
+    /// The user has agreed that the table is replaced.
+    void ForgetClasses();
     /// Is told which of the rows that were made here got other numbers: old and new ones.
     using Renumber = std::function<void(LayoutReference, const std::map<int, int>&)>;
     /// The same for texts, font looks and texture pieces. Where the other program has changed the same ones, the user is asked.

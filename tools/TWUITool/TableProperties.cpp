@@ -164,8 +164,6 @@ public:
             return;
         TwUiFontAttr attr = pInfo->Values;
         if (nID == FONT_NAME) {
-            if (g_UiFontAttr.HasName(strValue.c_str()) || strValue == g_UiFontAttr.GetAttrName(-1))   // which stands for none
-                return ShowWarning("The " + strValue + " already there is a name which is.");
             if (!CheckHeaderName(strValue, "TwUiFontAttrID.h") || !CTwUiToolDoc::Get()->RenameFont(m_nAttr, strValue))
                 return;
         } else if (nID == FONT_EDIT) {

@@ -16,6 +16,7 @@
 #include "TwUiPicture.h"
 #include "TwUiStore.h"
 #include "TwUiSystem.h"
+#include "TwUiTableFile.h"
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
 #include "WindowTools.h"
@@ -227,6 +228,7 @@ void CTwUiToolDoc::LoadClasses(const std::string& layout)
         g_UiClassID.MakeUniqueName(name.data());
         g_UiClassID.AddClassInfo(window.nClass, window.nType, name.c_str());
     }
+    m_Tables.NoteClassesOfLayout();
     std::string all = layout;
     for (const auto& [strLayout, text] : ReadLayouts())
         all += text;
@@ -242,8 +244,21 @@ void CTwUiToolDoc::OnFileSave()
 
 void CTwUiToolDoc::TakeOverTables()
 {
-    if (!m_Tables.TakeOverOthers([this](LayoutReference kind, const std::map<int, int>& moved) { Renumber(kind, moved); }))
-        return;
+    if (ReadTables())
+        ShowTables();
+}
+
+bool CTwUiToolDoc::ReadTables(int* pFont)
+{
+    return m_Tables.TakeOverOthers([&](LayoutReference kind, const std::map<int, int>& moved) {
+        Renumber(kind, moved);
+        if (pFont && kind == REFERENCE_FONT && moved.contains(*pFont))
+            *pFont = moved.at(*pFont);
+    });
+}
+
+void CTwUiToolDoc::ShowTables()
+{
     UpdateTexts();
     CFontAttrListView::Get()->Refresh();
     if (IsLayoutMode())
@@ -253,17 +268,32 @@ void CTwUiToolDoc::TakeOverTables()
     CTwUiToolView::Redraw();
 }
 
+bool CTwUiToolDoc::TakeOverClasses()
+{
+    std::vector<TwUiClassIDManager*> history;
+    for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
+        for (UndoSnapshot& snapshot : *pStack)
+            history.push_back(&snapshot.classes);
+    std::map<int, int> moved;
+    if (m_Tables.TakeOverClasses(history, moved)) {
+        RenumberClasses(moved);
+        return true;
+    }
+    const CString strText = TwUiGetMenuPath("TwUiClassID.txt") +
+                            "\nThe names of windows in this file cannot be read to their end. Replace them by those that are known here?\n"
+                            "After a no the layout is saved without them.";
+    if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) != IDYES)
+        return false;
+    m_Tables.ForgetClasses();
+    return true;
+}
+
 bool CTwUiToolDoc::OnSaveDocument(const char* szPath)
 {
     TakeOverTables();
-    const bool bSaved = SaveFiles(szPath, [&] {
-        std::vector<TwUiClassIDManager*> history;
-        for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
-            for (UndoSnapshot& snapshot : *pStack)
-                history.push_back(&snapshot.classes);
-        m_Tables.TakeOverClasses(history);
-        return TwUiSystem::GetInstance()->pStore->Save(szPath) && m_Tables.Write(true, false);
-    });
+    const bool bClasses = TakeOverClasses();
+    const bool bSaved =
+        SaveFiles(szPath, [&] { return TwUiSystem::GetInstance()->pStore->Save(szPath) && m_Tables.Write(bClasses, false); });
     if (bSaved)
         m_Tables.OnSaved();
     if (bSaved && _stricmp(szPath, m_strFile.c_str()) == 0)   // also when "Save As" took the open file
@@ -292,8 +322,21 @@ bool CTwUiToolDoc::SaveTablesAndHeaders()
     return SaveTables();
 }
 
-bool CTwUiToolDoc::RenameFont(int nAttr, const CString& strName)
+bool CTwUiToolDoc::RenameFont(int& nAttr, const CString& strName)
 {
+    const bool bChanged = ReadTables(&nAttr);
+    const bool bRenamed = RenameFontEverywhere(nAttr, strName);
+    if (bChanged)
+        ShowTables();
+    return bRenamed;
+}
+
+bool CTwUiToolDoc::RenameFontEverywhere(int nAttr, const CString& strName)
+{
+    if (g_UiFontAttr.HasName(strName.c_str()) || strName == g_UiFontAttr.GetAttrName(-1)) {   // which stands for none
+        ShowWarning("The " + strName + " already there is a name which is.");
+        return false;
+    }
     const CString strOld = g_UiFontAttr.GetAttrName(nAttr);
     std::vector<CString> layouts = FindLayouts(REFERENCE_FONT, {strOld});
     std::erase_if(layouts, [](const CString& strLayout) { return _access(strLayout.c_str(), 0) != 0; });   // the open one follows by itself
@@ -305,9 +348,21 @@ bool CTwUiToolDoc::RenameFont(int nAttr, const CString& strName)
         strText += '\n' + strLayout;
     strText += "\n\nThey are saved with the name " + strName + ", and the tables with them. Rename it?";
     const auto write = [&] { return RenameFontInLayouts(layouts, strOld, strName) && m_Tables.Write(false); };
-    if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES && SaveFiles(layouts[0], write)) {
-        m_Tables.OnSaved();
-        return true;
+    if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES) {
+        std::vector<CString> unseen;   // what others made of them stays in them, and is still not in the open one
+        std::copy_if(layouts.begin(), layouts.end(), std::back_inserter(unseen),
+                     [](const CString& strLayout) { return IsFileUnseen(strLayout.c_str()); });
+        const auto note = [&](bool bSeen) {
+            for (const CString& strLayout : unseen)
+                NoteFile(strLayout.c_str(), bSeen);
+        };
+        note(true);
+        const bool bSaved = SaveFiles(layouts[0], write);
+        note(false);
+        if (bSaved) {
+            m_Tables.OnSaved();
+            return true;
+        }
     }
     g_UiFontAttr.SetName(nAttr, strOld.c_str());
     return false;

@@ -76,7 +76,8 @@ public:
     void DeleteSelection();
     void AlignSelection(AlignCode code);
     /// Layouts name the looks of their texts: the saved ones are changed at once, if the user agrees. false: it keeps its name.
-    bool RenameFont(int nAttr, const CString& strName);
+    /// The look has another number afterwards, if another program has saved a new one under it.
+    bool RenameFont(int& nAttr, const CString& strName);
     /// After every edit.
     void TakeSnapshot();
     void Undo();
@@ -116,7 +117,13 @@ private:
     bool SaveLayout();   // false: cancelled or failed
     /// What another program has made of the texts, font looks and texture pieces since they were read.
     void TakeOverTables();
+    bool ReadTables(int* pFont = nullptr);   // the same without showing it; the font look may get another number
+    void ShowTables();
     void Renumber(LayoutReference kind, const std::map<int, int>& moved);
+    /// The same of the names of windows. false: they stay out of the table, which cannot be read whole.
+    bool TakeOverClasses();
+    void RenumberClasses(const std::map<int, int>& moved);
+    bool RenameFontEverywhere(int nAttr, const CString& strName);
     /// The names of windows: as the table has them, and those of the layout that it lacks.
     void LoadClasses(const std::string& layout = "");
     void ClearLayout();

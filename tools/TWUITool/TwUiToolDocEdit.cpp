@@ -404,6 +404,33 @@ void CTwUiToolDoc::Renumber(LayoutReference kind, const std::map<int, int>& move
                 renumberTree(*pCopy);
 }
 
+void CTwUiToolDoc::RenumberClasses(const std::map<int, int>& moved)
+{
+    const auto renumber = [&](int& hClass) {
+        if (const auto found = moved.find(hClass); found != moved.end())
+            hClass = found->second;
+    };
+    const auto renumberTree = [&](TwUiWindow& window) {
+        renumber(window.m_hClass);
+        for (TwUiWindow* pChild : window.m_children)
+            renumber(pChild->m_hClass);
+    };
+    for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
+        for (UndoSnapshot& snapshot : *pStack) {
+            renumber(snapshot.hFocusClass);
+            for (const WindowCopy& pCopy : snapshot.windows)
+                renumberTree(*pCopy);
+        }
+    for (TwUiWindow* pWindow : GetSystem().m_windows) {
+        renumberTree(*pWindow);
+        CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_SELECT, 1, pWindow->GetHWnd());   // the name may be new, too
+        for (const TwUiWindow* pChild : pWindow->m_children)
+            CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_SELECT, 1, pChild->GetHWnd());
+    }
+    if (!moved.empty())
+        CTwUiToolView::NotifySelection();
+}
+
 CTwUiToolDoc::UndoSnapshot CTwUiToolDoc::CaptureSnapshot()
 {
     UndoSnapshot snapshot;

@@ -51,22 +51,59 @@ bool TwUiClassIDManager::Save()
     return TwUiSaveTable(TwUiGetMenuPath(LIST_FILE), list) && TwUiSaveTable(TwUiGetMenuPath("TwUiControlID.h"), header);
 }
 
-bool TwUiClassIDManager::Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now)
+void TwUiClassIDManager::AddMissing(const TwUiClassIDManager& other)
 {
+    for (const ClassInfo& info : other.m_pClassInfo)
+        if (!Find(info.nID))
+            AddClassInfo(info.nID, info.nType, info.Name.c_str());
+}
+
+std::map<int, int> TwUiClassIDManager::FindMoves(const std::vector<TwUiClassIDManager*>& own, const TwUiClassIDManager& base,
+                                                 const TwUiClassIDManager& now)
+{
+    TwUiClassIDManager taken = now;
+    for (const TwUiClassIDManager* pOwn : own)
+        taken.AddMissing(*pOwn);
+    std::map<int, int> moved;
+    const auto check = [&](const ClassInfo& info, bool bLayers) {
+        const int nPlace = info.nID & (LAYER_STEP - 1), nLayer = info.nID - nPlace;
+        if ((nPlace == 0) != bLayers || base.Find(info.nID) || moved.contains(info.nID))
+            return;
+        const ClassInfo* pTheirs = now.Find(info.nID);
+        if (const auto layer = moved.find(nLayer); layer != moved.end())
+            moved[info.nID] = layer->second + nPlace;
+        else if (pTheirs && *pTheirs != info)
+            moved[info.nID] = taken.NewClassID(info.nType, info.Name.c_str(), nLayer);
+    };
+    for (const bool bLayers : {true, false})   // a control goes with its layer
+        for (const TwUiClassIDManager* pOwn : own)
+            for (const ClassInfo& info : pOwn->m_pClassInfo)
+                check(info, bLayers);
+    return moved;
+}
+
+void TwUiClassIDManager::Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now, const std::map<int, int>& moved)
+{
+    for (ClassInfo& info : m_pClassInfo)
+        if (const auto found = moved.find(info.nID); found != moved.end())
+            info.nID = found->second;
     TwUiClassIDManager merged = *this;
     for (const ClassInfo& info : now.m_pClassInfo) {
         const ClassInfo *pBase = base.Find(info.nID), *pOwn = Find(info.nID);
-        if (std::find(base.m_pClassInfo.begin(), base.m_pClassInfo.end(), info) != base.m_pClassInfo.end())
+        if (base.Has(info))
             continue;   // nobody else has touched it
         if (!pOwn)
             merged.AddClassInfo(info.nID, info.nType, info.Name.c_str());
-        else if (!pBase && *pOwn != info)
-            return false;
         else if (pBase && *pOwn == *pBase)
             merged.SetName(info.nID, info.Name.c_str());
     }
+    for (ClassInfo& info : merged.m_pClassInfo) {
+        const auto isTwin = [&](const ClassInfo& other) { return other.nID != info.nID && other.Name == info.Name; };
+        if (!now.Has(info) && std::any_of(merged.m_pClassInfo.begin(), merged.m_pClassInfo.end(), isTwin))
+            info.Name = TwUiMakeFreeName(info.Name, [&](const char* szName) { return merged.HasName(szName); });
+    }
+    merged.Sort();
     *this = merged;
-    return true;
 }
 
 void TwUiClassIDManager::Sort()
@@ -79,6 +116,11 @@ const TwUiClassIDManager::ClassInfo* TwUiClassIDManager::Find(int nID) const
 {
     const auto found = std::find_if(m_pClassInfo.begin(), m_pClassInfo.end(), [=](const ClassInfo& info) { return info.nID == nID; });
     return found == m_pClassInfo.end() ? nullptr : &*found;
+}
+
+bool TwUiClassIDManager::Has(const ClassInfo& info) const
+{
+    return std::find(m_pClassInfo.begin(), m_pClassInfo.end(), info) != m_pClassInfo.end();
 }
 
 int TwUiClassIDManager::NewClassID(int nType, const char* szName, int nLayerID, const std::set<int>& kept)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -11,9 +12,13 @@ public:
     bool Load();
     bool Save();   // with the header TwUiControlID.h
     void Clear() { m_pClassInfo.clear(); }
-    /// Takes over what another program has added or renamed in the file since it was read here as base. false: both have made
-    /// the same id.
-    bool Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now);
+    /// Another program has saved the file as now since it was read here as base. Gives free ids to the windows that were made here,
+    /// in any of these states of the table, under ids that the other one has also used: old and new ones.
+    static std::map<int, int> FindMoves(const std::vector<TwUiClassIDManager*>& own, const TwUiClassIDManager& base,
+                                        const TwUiClassIDManager& now);
+    /// Takes over what the other one has added or renamed. Of two windows of one name the one made here gets another.
+    void Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now, const std::map<int, int>& moved);
+    void AddMissing(const TwUiClassIDManager& other);
 
     /// Makes an id, none of those that are kept for others; the name must be free. A control's id holds its layer's.
     int NewClassID(int nType, const char* szName, int nLayerID, const std::set<int>& kept = {});
@@ -41,6 +46,7 @@ private:
         bool operator==(const ClassInfo&) const = default;
     };
     const ClassInfo* Find(int nID) const;
+    bool Has(const ClassInfo& info) const;
     void Sort();
 
     std::vector<ClassInfo> m_pClassInfo;

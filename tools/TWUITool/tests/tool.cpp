@@ -1,5 +1,6 @@
 #include "ControlTypeView.h"
 #include "CtrlPropertyView.h"
+#include "FontAttrListView.h"
 #include "LayoutReferences.h"
 #include "MainFrm.h"
 #include "SceneListView.h"
@@ -539,6 +540,69 @@ TEST_F(UiTool, UndoKeepsTheNamesThatAColleagueSaved)
         EXPECT_NE(ReadBytes(strTable).find("SN_Theirs"), CString::npos);
     }
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
+TEST_F(UiTool, ScenesThatTwoPeopleMakeAtOnceHaveNumbersOfTheirOwn)
+{
+    Start();
+    const CString strTable = GetPath("Menu\\TwUiClassID.txt");
+    MakeWindow(1, "Camp", {50, 40});
+    MakeWindow(2, "Go", {60, 60});
+    const auto getClass = [&](const char* szName) { return m_pProgram->Run([=] { return Find(szName)->m_hClass; }); };
+    const int hFirst = getClass("SN_Camp");
+    WriteBytes(strTable, ReadBytes(strTable) + "ID = " + std::to_string(hFirst) + ", TYPE = 0, Name = \"SN_Theirs\"\n");
+    m_pProgram->ChooseFile(GetPath("Menu\\Camp.uit").c_str());
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_NE(ReadBytes(strTable).find("SN_Theirs"), CString::npos);
+    const int hCamp = getClass("SN_Camp");
+    EXPECT_NE(hCamp, hFirst);
+    EXPECT_EQ(getClass("BT_Go") - hCamp, 0x1001);
+    Select({"SN_Camp"});
+    EXPECT_EQ(GetProperty("Name"), "SN_Camp");
+    for (const UINT nCommand : {ID_EDIT_UNDO, ID_EDIT_REDO, ID_FILE_SAVE})
+        m_pProgram->Command(nCommand);
+    EXPECT_EQ(getClass("SN_Camp"), hCamp);
+    Open("Menu\\Camp.uit");
+    EXPECT_EQ(getClass("SN_Camp"), hCamp);
+
+    // A table with a damaged line keeps back neither the layout nor what others have in it.
+    const CString strDamaged = ReadBytes(strTable) + "<<<<<<< theirs\n";
+    WriteBytes(strTable, strDamaged);
+    Select({"SN_Camp"});
+    SetProperty("Width", "123");
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_EQ(ReadBytes(strTable), strDamaged);
+    EXPECT_NE(Read("Menu\\Camp.uit").find("SIZE = 123, "), CString::npos);
+}
+
+TEST_F(UiTool, ALookIsRenamedAlsoWhenAColleagueHasChangedTheTable)
+{
+    Start();
+    Open("Menu\\UiTitle.uit");
+    m_pProgram->Command(ID_MODE_FONT);
+    const CString strTable = GetPath("text\\ENG\\TwUiFontAttr_ENG.txt"), strLayout = GetPath("Menu\\UiTitle.uit");
+    WriteBytes(strTable, ReadBytes(strTable) + "ID = 900, Name = \"FA_THEIRS\", EDIT = 1\nAttr = \"@(scale=8.0,8.0)\"\n");
+    WriteBytes(strLayout, ReadBytes(strLayout) + "\n");
+    m_pProgram->Run([] {
+        const auto* pInfo = g_UiFontAttr.GetAttrInfo(g_UiFontAttr.GetAttrID("FA_TITLE"));
+        g_nCurFontAttr = pInfo->nID;
+        CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, reinterpret_cast<WPARAM>(pInfo));
+    });
+    m_pProgram->Answer(IDYES);
+    SetProperty("Attribute Name", "FA_BIG");
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_EQ(GetProperty("Attribute Name"), "FA_BIG");
+    for (const char* szName : {"FA_BIG", "FA_THEIRS"})
+        EXPECT_NE(ReadBytes(strTable).find(szName), CString::npos) << szName;
+    EXPECT_NE(ReadBytes(strLayout).find("FA_BIG"), CString::npos);
+
+    m_pProgram->Command(ID_MODE_TOOLBOX);   // what the colleague made of the layout is still not in the open one
+    m_pProgram->Run([] { CTwUiToolDoc::Get()->TakeSnapshot(); });
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    m_pProgram->Answer(IDNO);   // at the end, whether to save
 }
 
 TEST_F(UiTool, TablesOfTwoProgramsComeTogether)

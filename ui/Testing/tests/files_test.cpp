@@ -370,22 +370,28 @@ TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
     other.NewClassID(TwUiTYPE_LAYER, "Other", 0);
     other.SetName(0x101001, "Begin");
     own.SetName(0x102001, "List");
-    EXPECT_TRUE(own.Merge(base, other));
+    own.Merge(base, other, {});
     EXPECT_STREQ(own.GetName(0x200000), "Other");
     EXPECT_STREQ(own.GetName(0x101001), "Begin");
     EXPECT_STREQ(own.GetName(0x102001), "List");
 
     own = base;
-    own.s_used.clear();                         // as in the other program
-    own.NewClassID(TwUiTYPE_LAYER, "Own", 0);   // the same id
-    EXPECT_FALSE(own.Merge(base, other));
-    EXPECT_STREQ(own.GetName(0x200000), "Own");
-    EXPECT_STREQ(own.GetName(0x101001), "Start");
+    own.s_used.clear();   // as in the other program
+    for (const char* szName : {"Own", "Other"})
+        own.NewClassID(TwUiTYPE_LAYER, szName, 0);   // the same id, and the same name
+    own.NewClassID(TwUiTYPE_BUTTON, "Go", 0x200000);
+    own.NewClassID(TwUiTYPE_BUTTON, "Stay", 0x100000);
+    const std::map<int, int> moved = TwUiClassIDManager::FindMoves({&own}, base, other);
+    EXPECT_EQ(moved, (std::map<int, int>{{0x200000, 0x400000}, {0x201001, 0x401001}}));
+    own.Merge(base, other, moved);
+    for (const auto& [nID, szName] : {std::pair(0x200000, "Other"), {0x300000, "Other_1"}, {0x400000, "Own"}, {0x401001, "Go"}})
+        EXPECT_STREQ(own.GetName(nID), szName);
+    EXPECT_EQ(own.GetName(0x201001), nullptr);
 
     own = base;
     own.AddClassInfo(0x101001, TwUiTYPE_BUTTON, "Twin");   // the tables of two machines were joined by hand
     const TwUiClassIDManager joined = own;
-    EXPECT_TRUE(own.Merge(joined, joined));
+    own.Merge(joined, joined, {});
     EXPECT_TRUE(own.HasName("Start"));
 }
 
