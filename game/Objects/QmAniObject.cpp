@@ -1,6 +1,7 @@
 #include "QmAniObject.h"
 
 #include "QmPhysicsLoader.h"
+#include "twani.h"
 #include "twaniobject.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
@@ -57,12 +58,8 @@ void CQmAniObject::OnAnimationEnd() { m_fFrame = m_fPrevFrame = 0; }
 void CQmAniObject::SetAnimation(int nAni, int nBlendFrames, bool bForce)
 {
     if (nAni != m_nAniIndex) {
-        if (m_nBlendRemain <= 0) {
-            m_nBlendRemain = nBlendFrames;
-            m_nBlendAni = m_nAniIndex;
-            m_nBlendTotal = nBlendFrames + 1;
-            m_fBlendFrame = std::max(m_fFrame - GetSpeed(), 0.0f);
-        }
+        if (m_nBlendRemain <= 0)
+            StartBlend(nBlendFrames);
         m_nAniIndex = nAni;
         m_nAniLength = -1;
     } else if (!bForce) {
@@ -81,10 +78,31 @@ void CQmAniObject::PostProcess()
         m_fBlendWeight = float(m_nBlendRemain + 1) / m_nBlendTotal;
 }
 
+void CQmAniObject::StartBlend(int nFrames)
+{
+    m_nBlendRemain = nFrames;
+    m_nBlendAni = m_nAniIndex;
+    m_nBlendTotal = nFrames + 1;
+    m_fBlendFrame = std::max(m_fFrame - GetSpeed(), 0.0f);
+    m_fBlendWeight = 1;
+}
+
 void CQmAniObject::DropBlend()
 {
     m_nBlendAni = -1;
     m_nBlendRemain = 0;
+}
+
+/// The engine's blend leaves the height to the new animation alone.
+float CQmAniObject::GetBlendRise()
+{
+    const CTwAni* pAni = GetAni();
+    if (m_nBlendAni == -1 || !pAni)
+        return 0;
+    D3DXVECTOR3 way;
+    TwAniBlendInfo info{m_nBlendAni, m_nAniIndex, m_fBlendFrame, m_fFrame, &way};
+    pAni->BlendBoneMatrices(&info);
+    return way.y * m_fBlendWeight;
 }
 
 void CQmAniObject::UpdateMatrix()

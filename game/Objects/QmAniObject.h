@@ -60,7 +60,9 @@ public:
 protected:
     const CTwAni* GetAni();             // null: the engine's object has no animations
     int GetAniLength(int nAni) const;   // frames
+    void StartBlend(int nFrames);       // out of the present pose
     void DropBlend();
+    float GetBlendRise();   // how far above the new animation the one that fades out lifts the body
 
     /// What needs the bones in every update, whether or not a frame shows them.
     enum PHYSICS_USE

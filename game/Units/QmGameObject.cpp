@@ -172,14 +172,19 @@ void CQmGameObject::UpdateMatrix()
 {
     constexpr float fUpdatesOfFall = 30;
     m_fLying = std::clamp(m_fLying + (IsFallenType(m_nAniType) && !IsMounted() ? 1 : -1) / fUpdatesOfFall, 0.0f, 1.0f);
-    if (m_fLying == 0) {
+    m_nTurnLeft = m_nTurnLeft * 4 / 5;
+    const float fRise = m_nRootFlags == ROOT_Y ? GetBlendRise() * m_matBase.m[1][1] : 0;
+    if (m_fLying == 0 && m_nTurnLeft == 0 && fRise == 0) {
         CQmAniObject::UpdateMatrix();
         return;
     }
-    const CTwCross upright = m_Cross;
-    m_Cross = GetFallenFrame();
+    const CTwCross frame = m_Cross;
+    if (m_fLying != 0)
+        m_Cross = GetFallenFrame();
+    m_Cross.RotateYaw(m_nTurnLeft);
+    m_Cross.m_Position += m_Cross.m_YVector * fRise;
     CQmAniObject::UpdateMatrix();
-    m_Cross = upright;
+    m_Cross = frame;
 }
 
 void CQmGameObject::Render()

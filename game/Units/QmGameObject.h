@@ -301,6 +301,7 @@ private:
     bool m_bLootDone = false;
     int m_nBodyUpdates = 0;   // for which it has bodies
     float m_fLying = 0;       // 0 upright, 1 along the ground; only seen
+    int m_nTurnLeft = 0;      // from how he is seen to his front, after a blow; 1024 make a full turn
     std::vector<STRIKER> m_Strikers;
     int m_nFollowCountdown = 0;
     vector2 m_vFollowCheckPos, m_vStrayPos;

@@ -90,7 +90,13 @@ void CQmGameObject::SetAnimationIndex(int nAni, bool bForce)
 
 void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
 {
+    constexpr int nFallAgain = 40;   // who lies is thrown up from there, and doesn't rise before
     const int nBlendFrames = HasAnimations() ? m_pUnitInfo->GetAniBlendFrame(m_nAniIndex) : 0;
+    const bool bStarts = bForce || nAni != m_nAniIndex;
+    if (bStarts && m_nBlendAni != -1 && m_fBlendWeight < 0.5f)
+        DropBlend();   // the next one starts from the animation that is mostly seen
+    if (bStarts && m_nBlendAni == -1 && IsFallenType(m_nAniType) && IsFallenType(nType))
+        StartBlend(nFallAgain);
     m_vRootMotion = {0, 0, 0};
     m_nAniType = nType;
     SetAnimation(nAni, nBlendFrames, bForce);

@@ -722,6 +722,35 @@ TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
     EXPECT_EQ(getUp(), 1);
 }
 
+TEST_F(Units, ABlowIsSeenToTurnAManAndToThrowHimUpFromWhereHeLies)
+{
+    Start();
+    CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9000, 9000);
+    CQmFootSoldier& raider = Make(RAIDER, ENEMIES, 9100, 9000);
+    raider.TurnTo(9000, 9000);
+    const auto getSeen = [&]() -> const D3DXMATRIX& {
+        soldier.Render();
+        return *Kernel().GetObject(soldier.m_nObjectIndex)->GetObjectMatrix();
+    };
+    soldier.OnHit({raider.GetHandle(), CQmGameData::GetParamList(0), 0, 6});
+    Run(1);
+    EXPECT_NEAR(soldier.m_Cross.m_ZVector.x, 1, 0.01f);
+    EXPECT_LT(getSeen()._31, 0.6f);
+    Run(30);
+    EXPECT_NEAR(getSeen()._31, 1, 0.01f);
+
+    soldier.ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, true);
+    Run(45);
+    const float fGround = getSeen()._42;
+    for (int i = 0; i < 2; ++i) {   // the second time out of the same animation
+        soldier.ChangeAnimation(ANI_THROWN_UP, 0, 0, true);
+        Run(1);
+        EXPECT_LT(getSeen()._42, fGround - 50) << "the animation begins upright";
+        Run(45);
+        EXPECT_NEAR(getSeen()._42, fGround, 1);
+    }
+}
+
 TEST_F(Units, HaveBodiesOnlyWhileTheyMayTouchACapeThatIsSeen)
 {
     Start();

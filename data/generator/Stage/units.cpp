@@ -146,11 +146,11 @@ ASData Unit::GetInfo() const
 {
     ASData info;
     for (const Motion& motion : m_pMotions->GetMotions()) {
-        const bool bQuick = motion.nType == 6 || (motion.nType >= 9 && motion.nType <= 17);
+        constexpr int nBlendFrames = 8;
         int nIndex = motion.nIndex;
         if (motion.nType == DEATH && motion.nAttribute == 0 && (nIndex == 0 || nIndex == m_nDeath))
             nIndex = m_nDeath - nIndex;   // the game asks for the first one
-        info.m_AniList.push_back({motion.nType, nIndex, FindNext(motion), bQuick ? 4 : 8, motion.nStep, 0, motion.nAttribute});
+        info.m_AniList.push_back({motion.nType, nIndex, FindNext(motion), nBlendFrames, motion.nStep, 0, motion.nAttribute});
     }
     info.m_PartLists = m_Parts;
     return info;
