@@ -130,8 +130,10 @@ int CQmWorld::GetTimeMark(int nID) const
 bool CQmWorld::SetFog(int nLightSet, int nUpdates)
 {
     const auto set = std::find_if(m_vecLightSet.begin(), m_vecLightSet.end(), [=](const LightSet& s) { return s.nID == nLightSet; });
+    if (set == m_vecLightSet.end())
+        return false;
     const CTwCamera* pCamera = Kernel().GetCamera(m_nCamera[0]);
-    if (!TwAssert(set != m_vecLightSet.end(), "pInfo != NULL") || !pCamera)
+    if (!pCamera)
         return true;
     const float fShare = nUpdates > 0 ? 1 / float(nUpdates) : 1;
     m_vFogDelta = (D3DXVECTOR4(set->env.Fog) - *pCamera->GetFogColor()) * fShare;

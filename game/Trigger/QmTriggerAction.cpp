@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <climits>
 #include <span>
+#include <string>
 
 namespace {
 
@@ -83,6 +84,17 @@ void FlagTroop(Item item)
 {
     if (CQmTroopObject* pTroop = Troop(item, 0))
         pTroop->FlagCommand(bFlag);
+}
+
+/// A troop keeps its AI when the map has none with that number.
+void ChangeTroopAI(Item item)
+{
+    const int nAI = item.GetParamInt(1);
+    const auto& definitions = World().m_TroopAI;
+    if (nAI == -1 || std::any_of(definitions.begin(), definitions.end(), [=](const auto& p) { return p->nId == nAI; }))
+        World().SendTroopAIMessage(item.GetParamTroop(0), nAI);
+    else
+        Commander().ReportMissing("troop AI", std::to_string(nAI).c_str());
 }
 
 // Camera, input and interface
@@ -153,6 +165,14 @@ void PointAtTroopsInArea(Item item)
 
 // The stage
 
+void ChangeFog(Item item)
+{
+    constexpr int nAtOnce = 1;
+    const int nSet = item.GetParamInt(0);
+    if (!World().SetFog(nSet, std::max(ToUpdates(item.GetParamInt(1)), nAtOnce)))
+        Commander().ReportMissing("light set", std::to_string(nSet).c_str());
+}
+
 void PlayEffect(int nEffect, const vector2& point, int nTurn)
 {
     constexpr int nYawOfTurn = 85;
@@ -206,8 +226,6 @@ void BreakProp(Item item)
     if (CQmProp* pProp = item.GetParamProp(0))
         pProp->Break();
 }
-
-void Unsupported(Item) { TwAssert(false, "0"); }
 
 /// An action that is done at once.
 class CQmTriggerAction : public CQmTriggerItem
@@ -333,7 +351,7 @@ constexpr ActionRow ACTIONS[] = {
     // Troop AI
     {ACT_AI_DISABLE, [](Item item) { World().EnableTroopAI(item.GetParamTroop(0), false); }},
     {ACT_AI_ENABLE, [](Item item) { World().EnableTroopAI(item.GetParamTroop(0), true); }},
-    {ACT_AISET, [](Item item) { World().SendTroopAIMessage(item.GetParamTroop(0), item.GetParamInt(1)); }},
+    {ACT_AISET, ChangeTroopAI},
     {ACT_AISETPATH,
      [](Item item) {
          if (!World().SetTroopAIPath(item.GetParamString(0), item.GetParamInt(1)))
@@ -399,7 +417,7 @@ constexpr ActionRow ACTIONS[] = {
              PointAtTroop(hTroop, item.GetParamInt(1));
      }},
     // The stage
-    {ACT_EFFECT_FOG, [](Item item) { World().SetFog(item.GetParamInt(0), std::max(ToUpdates(item.GetParamInt(1)), 1)); }},   // 0: at once
+    {ACT_EFFECT_FOG, ChangeFog},
     {ACT_EFFECTFX_RANDOM_SET, PlayEffectsInArea},
     {ACT_EFFECTFX_SET, PlayEffectInArea},
     {ACT_GATE_CLOSE, MoveGate<&CQmGateProp::Close>},
@@ -435,11 +453,7 @@ constexpr ActionRow IDLE_ACTIONS[] = {
     {ACT_TROOP_VULNERABLE, FlagTroop<false>},
     {ACT_TROOP_PLACE, PlaceTroop},
     {ACT_TROOP_RE_NEW, RenewTroop},
-    {ACT_TROOP_RE_NEW_OUTOFSIGHT,
-     [](Item item) {
-         TwAssert(false, "0");
-         RenewTroop(item);
-     }},
+    {ACT_TROOP_RE_NEW_OUTOFSIGHT, RenewTroop},
     {ACT_SOUND_SET, [](Item) {}},
 };
 
@@ -483,5 +497,5 @@ std::unique_ptr<CQmTriggerItem> CreateTriggerAction(int nType)
         for (const ActionRow& row : rows)
             if (row.nType == nType)
                 return std::make_unique<CQmTriggerAction>(row.pfnExecute);
-    return nType >= 0 && nType <= ACT_RESET_ENEMY_ATTR ? std::make_unique<CQmTriggerAction>(Unsupported) : nullptr;
+    return nullptr;
 }

@@ -10,18 +10,16 @@
 
 // A trigger
 
-/// Disabled items and actions that the game doesn't know are left out.
 static void AddItem(std::vector<std::unique_ptr<CQmTriggerItem>>& list, std::unique_ptr<CQmTriggerItem> pItem, const CTwTriggerItem& source,
                     int nOrGroup = -1)
 {
-    if (!pItem)
-        return;
     pItem->m_ParamList = source.m_Params;
     pItem->m_nOrGroup = nOrGroup;
     pItem->Reset();
     list.push_back(std::move(pItem));
 }
 
+/// Disabled items and actions that the game doesn't know are left out.
 CQmTrigger::CQmTrigger(const CTwTrigger& trigger) : m_Name(trigger.m_szName)
 {
     int nAlone = 0;   // conditions so far that are no alternatives: they keep those before and behind them apart, disabled ones too
@@ -31,9 +29,17 @@ CQmTrigger::CQmTrigger(const CTwTrigger& trigger) : m_Name(trigger.m_szName)
         if (pCondition->IsEnabled())
             AddItem(m_ConditionList, CreateTriggerCondition(pCondition->m_nType), *pCondition, bAlone ? -1 : nAlone);
     }
-    for (const auto& pAction : trigger.m_Actions)
-        if (pAction->IsEnabled())
-            AddItem(m_ActionList, CreateTriggerAction(pAction->m_nType), *pAction);
+    for (const auto& pAction : trigger.m_Actions) {
+        if (!pAction->IsEnabled())
+            continue;
+        if (auto pItem = CreateTriggerAction(pAction->m_nType)) {
+            AddItem(m_ActionList, std::move(pItem), *pAction);
+            continue;
+        }
+        char szName[64];
+        TWTriggerManager::GetActionName(pAction->m_nType, szName);
+        TwConsolePrint("The trigger \"%s\" has the action %s, which no battle knows: it is left out.", m_Name.c_str(), szName);
+    }
 }
 
 void CQmTrigger::Reset()

@@ -104,9 +104,9 @@ bool CompareLeaderHP(Item item)
     const auto compare = [=](int nPercent) { return Compare(item.GetParamInt(1), item.GetParamInt(2), nPercent); };
     const auto test = [=](const CQmTroopObject& troop) {
         const CQmGameObject* pLeader = ToUnit(troop.GetLeader());
-        if (!TwAssert(pLeader != nullptr, "hTroop->GetLeader() != NULL && \"Leader is not setting\""))
-            return false;
-        return compare(CQmTroopObject::ToHPPercent(pLeader->m_nHP, pLeader->m_nMaxHP));
+        if (!pLeader)
+            World().m_pTriggerCommander->ReportMissing("leader of", troop.m_szName);
+        return pLeader && compare(CQmTroopObject::ToHPPercent(pLeader->m_nHP, pLeader->m_nMaxHP));
     };
     return TestTroop(item, test, compare(0));
 }
@@ -228,6 +228,5 @@ std::unique_ptr<CQmTriggerItem> CreateTriggerCondition(int nType)
     for (const auto& row : CONDITIONS)
         if (row.nType == nType)
             return std::make_unique<CQmTriggerCondition>(row.pfnCheck);
-    TwAssert(false, "0 && \"Not defined condition type\"");
     return std::make_unique<CQmUnknownCondition>(nType);
 }

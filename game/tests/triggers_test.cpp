@@ -20,7 +20,7 @@ class Triggers : public Battlefield
 protected:
     Triggers()
     {
-        for (int i = 0; i < 8; ++i) {
+        for (int i = 0; i < 10; ++i) {
             CTwTriggerVariable variable;
             for (int nValue = 0; nValue < CTwTriggerVariable::valueCount; ++nValue) {
                 TWTriggerDefaultData data;
@@ -373,6 +373,7 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
     TWMapTroop& second = AddTroop("Second", -1, FRIENDS, 700, 500);   // of a player who isn't in this game
     second.nType = TROOPTYPE_PLAYER_2;
     second.nLeader = 0;
+    AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
     const struct
     {
         const char* szTrigger;
@@ -386,6 +387,9 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
         {"Area", [](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Player", "Frd"); }, false, "area \"Frd\""},
         {"Prop", [](CTwTrigger& t) { AddCondition(t, CON_PROP_WAS_DESTROYED, "Brdge"); }, false, "prop \"Brdge\""},
         {"Second", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Second", 0, AT_MOST); }, true, nullptr},
+        {"None", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Company", 0, AT_LEAST); }, false, "leader of \"Company\""},
+        {"Orders", [](CTwTrigger& t) { AddAction(t, ACT_AISET, "Company", 99); }, true, "troop AI \"99\""},
+        {"Fog", [](CTwTrigger& t) { AddAction(t, ACT_EFFECT_FOG, 99, 1); }, true, "light set \"99\""},
     };
     int nVariable = 0;
     for (const auto& c : cases) {
@@ -515,7 +519,8 @@ TEST_F(Triggers, WhatTheGameCannotAskDoesNotHold)
     AddCondition(alternatives, CON_TOTAL_KILL_NUM, 100);
     AddCondition(alternatives, CON_VAR, 0, 1, EQUAL);
     alternatives.m_Conditions[0]->m_nGroup = alternatives.m_Conditions[1]->m_nGroup = 1;
-    AddAction(alternatives, ACT_ADD_OBJECTIVE, 1);   // left out
+    for (const int nType : {ACT_ADD_OBJECTIVE, ACT_BGM_PLAY})   // left out
+        AddAction(alternatives, nType, 1);
     AddAction(alternatives, ACT_VAR_SET, 1, 1);
     TakeConsole();
     Start();
@@ -523,12 +528,13 @@ TEST_F(Triggers, WhatTheGameCannotAskDoesNotHold)
     EXPECT_EQ(CQmWorld::GetInstance()->m_nMissionResult, MISSION_RUNS);
     EXPECT_EQ(Variable(1), 0);
     const std::string console = TakeConsole();
-    for (const char* szText : {"\"Victory\"", "CON_FORCE_ELIMINATED", "CON_TOTAL_KILL_NUM"})
+    for (const char* szText : {"\"Victory\"", "CON_FORCE_ELIMINATED", "CON_TOTAL_KILL_NUM", "ACT_ADD_OBJECTIVE", "ACT_BGM_PLAY"})
         EXPECT_NE(console.find(szText), std::string::npos) << szText << " in " << console;
     EXPECT_FALSE(CQmInterfaceManager::GetInstance()->IsCaptionDone());
     CQmWorld::GetInstance()->SetVariable(0, 1);
     RunTriggers();
     EXPECT_EQ(Variable(1), 1);
+    EXPECT_STREQ(TwGetAssertText(), "");   // which would take the picture away for five seconds
 }
 
 TEST_F(Triggers, AreMissedWhenTheMapHasNone)
