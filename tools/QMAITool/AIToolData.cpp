@@ -2,6 +2,7 @@
 #include "MainFrm.h"
 #include "filenames.h"
 #include "filereport.h"
+#include "filesave.h"
 #include "resource.h"
 #include "twfileio.h"
 #include <algorithm>
@@ -151,6 +152,7 @@ bool CAIElementData::SetName(const char* szName)
         if (_access(newPath.c_str(), 0) == 0)   // of another unit, or in other letter case
             return ReportSameName();
     } else if (m_strName != szName) {
+        const bool bSeen = !IsFileUnseen(m_strPath.c_str());
         if (!CopyFileA(m_strPath.c_str(), newPath.c_str(), TRUE))
             return ReportFile(newPath, "The file cannot be created.");
         if (!DeleteFileA(m_strPath.c_str())) {
@@ -159,6 +161,7 @@ bool CAIElementData::SetName(const char* szName)
             DeleteFileA(newPath.c_str());
             return ReportFile(m_strPath, "The file cannot be renamed.", strReason);
         }
+        NoteFile(newPath.c_str(), bSeen);
     }
     m_strPath = newPath;
     m_strName = szName;

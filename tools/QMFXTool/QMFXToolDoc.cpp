@@ -98,9 +98,9 @@ void CQMFXToolDoc::ForgetProject()
 bool CQMFXToolDoc::Open(const char* szPath)
 {
     FinishSavesFor(szPath);
-    const bool bRead = Manager().LoadProject(szPath);
-    NoteFile(szPath, bRead);
-    if (!bRead) {
+    NoteFile(szPath);   // as it is before it is read
+    if (!Manager().LoadProject(szPath)) {
+        NoteFile(szPath, false);
         if (Manager().IsEmpty())
             ForgetProject();   // an empty workspace must not be saved over it
         ShowFileError("파일 읽기 실패!!", szPath);

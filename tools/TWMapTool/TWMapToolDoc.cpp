@@ -113,10 +113,12 @@ bool CTWMapToolDoc::OnOpenDocument(const char* szPath)
     m_Map = std::move(map);
     m_Map.CreateVertexMaps();
     const CString strTriggers = WithoutExtension(szPath) + ".twtrg";
-    if (_access(strTriggers.c_str(), 0) != 0)
+    if (_access(strTriggers.c_str(), 0) != 0) {
         CTWMapToolApp::Get().m_Errors.push_back("'" + strTriggers + "' 파일이 존재하지 않습니다.");
-    else
+        NoteFile(strTriggers.c_str(), false);   // the user may bring it now
+    } else {
         NoteReadFile(strTriggers, m_Triggers.LoadBinary(strTriggers.c_str()));
+    }
     SetPathName(szPath);
     ShowMap(GetMapFolder().c_str());
     SetModifiedFlag(false);

@@ -190,6 +190,8 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
                 AfxMessageBox(strText.c_str());
             });
         LinkBoneSignals();
+    } else {
+        NoteFile(strPages.c_str(), false);   // it may come while the movie is open
     }
     ShowMovie();
     SetModifiedFlag(bConvert);

@@ -455,8 +455,10 @@ int CTwMeshInfoMgr::LoadSkin(const char* szPath)
 
     const auto folder = FolderOf(szPath);
     const std::string mesh = Kernel().GetFullName(skin.MeshFile.c_str());
-    if (const int nError = LoadMesh(mesh.c_str()))
+    if (const int nError = LoadMesh(mesh.c_str())) {
+        NoteFile(szPath, false);   // the model before stays, which may be an older state of the same skin
         return Fail(nError, mesh + '\n' + CTwMTBridge::GetInstance()->GetErrorReason());
+    }
     std::string missing;
     for (size_t i = 0; i < skin.SubMeshes.size(); ++i)
         if (int(i) >= GetSubMeshCount() || !ApplySkin(int(i), skin.SubMeshes[i]))

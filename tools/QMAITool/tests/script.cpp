@@ -1,6 +1,7 @@
 #include "AIToolData.h"
 #include "QmParamVariable.h"
 #include "fixture.h"
+#include "filesave.h"
 #include "testing/savedfile.h"
 #include <climits>
 #include <limits>
@@ -306,8 +307,11 @@ TEST_F(Script, NamesNeverCostAnotherFile)
               std::string::npos);
     EXPECT_FALSE(m_Unit.FindElement("Night")->SetName("Default"));
     EXPECT_EQ(ReadText(".\\Data\\AI\\Unit\\Spearman_Default.ai"), original);
+    const std::string changed = ReadText(".\\Data\\AI\\Unit\\Spearman_Night.ai") + "// by somebody else\n";
+    std::ofstream("Data/AI/Unit/Spearman_Night.ai") << changed;
     ASSERT_TRUE(m_Unit.FindElement("Night")->SetName("Day"));
     EXPECT_NE(_access(".\\Data\\AI\\Unit\\Spearman_Night.ai", 0), 0);
+    EXPECT_TRUE(IsFileUnseen(".\\Data\\AI\\Unit\\Spearman_Day.ai"));   // saving still asks
     ASSERT_TRUE(m_Unit.RemoveElement("Day"));
     EXPECT_NE(_access(".\\Data\\AI\\Unit\\Spearman_Day.ai", 0), 0);
 }

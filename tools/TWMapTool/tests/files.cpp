@@ -190,6 +190,17 @@ TEST_F(MapTool, WhatAMapLacksIsListed)
     EXPECT_NE(report.find("Stage.twtrg'"), std::string::npos) << report;
     EXPECT_NE(report.find("Gone.dds'"), std::string::npos) << report;
     EXPECT_FALSE(program.Run([] { return Doc().m_Map.GetLightMapTexture(); }));
+
+    // What was missing and came while the map was open is not replaced unasked.
+    std::filesystem::copy_file(folder / "maps/Stage.twmap", folder / "maps/Other.twmap");
+    program.ChooseFile((program.GetFolder() + "\\maps\\Other.twmap").c_str());
+    program.Command(ID_FILE_OPEN);
+    std::ofstream(folder / "maps/Other.twtrg") << "theirs";
+    program.Boxes();
+    program.Answer(IDNO);
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(ReadBytes(folder / "maps/Other.twtrg"), "theirs");
 }
 
 TEST_F(MapTool, HeightsComeFromAPicture)

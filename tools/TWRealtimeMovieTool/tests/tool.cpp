@@ -541,6 +541,17 @@ TEST_F(MovieTool, ADamagedTimelineCanBeMadeAgain)
         EXPECT_TRUE(Doc().GetInsertable(ENTITY_ACT).empty());
     });
     program.Boxes();
+
+    WriteBytes(GetPath("b.twrtm"), ReadBytes(GetPath("a.twrtm")));
+    program.Answer(IDNO);
+    program.ChooseFile(GetPath("b.twrtm").c_str());
+    program.Command(ID_FILE_OPEN);
+    program.Boxes();
+    WriteBytes(GetPath("b.twpd"), pages);   // the timeline that was missing
+    program.Answer(IDNO);
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    EXPECT_EQ(ReadBytes(GetPath("b.twpd")), pages);
 }
 
 TEST_F(MovieTool, FilesThatAreMissingNowAreNotForgotten)

@@ -160,6 +160,17 @@ TEST_F(Models, StayWhenAFileCannotBeRead)
     m_pProgram->Command(ID_FILE_SAVE);   // the skin that was opened last is still the one to be saved
     EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skinBytes);
     EXPECT_EQ(ReadBytes(GetPath(cases[0].szFile)), cases[0].strBytes);
+
+    WriteBytes(GetPath(SOLDIER), lost);   // somebody else's, which is opened in vain
+    Open(GetPath(SOLDIER));
+    m_pProgram->Boxes();
+    SelectSubMesh();
+    EditProperty("Alpha", "0.5");
+    m_pProgram->Answer(IDNO);
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), lost);
+    m_pProgram->Answer(IDNO);   // at the end, whether to save
 }
 
 TEST_F(Models, AskForANameWhenTheirSkinIsNotWhole)
