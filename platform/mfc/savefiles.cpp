@@ -1,16 +1,24 @@
 #include "savefiles.h"
 #include "filereport.h"
 #include "mfc.h"
+#include <set>
 
-static bool MayReplace(const std::vector<std::string>& paths)
+/// Asks again for files that changed while the user thought about others.
+static bool MayReplace(const SaveSet& files)
 {
-    if (paths.empty())
-        return true;
-    CString strText = "These files have contents that this program has not read:\n\n";
-    for (const std::string& path : paths)
-        strText += path + '\n';
-    strText += "\nThey may come from another program. Replace them?";
-    return AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES;
+    std::set<std::string> agreed;
+    while (true) {
+        CString strPaths;
+        for (const std::string& path : files.GetUnseenFiles())
+            if (agreed.insert(path).second)
+                strPaths += path + '\n';
+        if (strPaths.empty())
+            return true;
+        const CString strText = "These files have contents that this program has not read:\n\n" + strPaths +
+                                "\nThey may come from another program. Replace them?";
+        if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) != IDYES)
+            return false;
+    }
 }
 
 bool SaveFiles(const CString& strPath, const std::function<bool()>& write, const char* szFailed)
@@ -26,7 +34,7 @@ bool SaveFiles(const CString& strPath, const std::function<bool()>& write, const
         strReason = error.what();
     }
     if (bWritten && files.GetFailedPath().empty()) {
-        if (!files.IsPartOfAnother() && !MayReplace(files.GetUnseenFiles()))
+        if (!files.IsPartOfAnother() && !MayReplace(files))
             return false;
         if (files.Commit())
             return true;

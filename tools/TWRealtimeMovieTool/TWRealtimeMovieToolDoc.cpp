@@ -151,7 +151,6 @@ bool CTWRealtimeMovieToolDoc::OnOpenDocument(const char* szPath)
     }
     DeleteContents();
     SetPathName(szPath);
-    NoteFile(szPath);
     stream.Seek(4, 0);
     int nVersion = 0;
     stream.ReadValue(nVersion);

@@ -120,19 +120,29 @@ bool CTableFiles::TakeOver(LayoutReference kind, Table& own, Table& read, const 
 {
     const auto isUnseen = [](const auto& file) { return IsFileUnseen(file.first.c_str()); };
     const Texts files = Collect([&] { own.Save(); });
-    if (std::none_of(files.begin(), files.end(), isUnseen))
+    Texts unseen;
+    std::copy_if(files.begin(), files.end(), std::inserter(unseen, unseen.end()), isUnseen);
+    if (unseen.empty())
         return false;
+    const auto note = [&](bool bReadable) {
+        for (const auto& [path, text] : unseen)
+            NoteFile(path.c_str(), bReadable);
+    };
+    note(true);   // as they are before they are read: they may change again while the user is asked
     const auto isThere = [](const auto& file) { return file.first.ends_with(".h") || TwFileExists(file.first.c_str()); };
     const auto isDamaged = [](const auto& file) { return tpGrammer::s_damaged.contains(file.first); };
     Table now;
-    if (!std::all_of(files.begin(), files.end(), isThere) || !Load(now) || std::any_of(files.begin(), files.end(), isDamaged))
-        return false;   // SaveFiles asks
+    if (!std::all_of(files.begin(), files.end(), isThere) || !Load(now) || std::any_of(files.begin(), files.end(), isDamaged)) {
+        note(false);   // SaveFiles asks
+        return false;
+    }
     std::map<int, int> moved;
     const std::set<int> both = own.Merge(read, now, false, moved);
     if (!both.empty() && !AskWhoseStays(kind, both))
         own.Merge(read, now, true, moved);
     renumber(kind, moved);
-    Note(Collect([&] { now.Save(); }));
+    for (const auto& [path, text] : Collect([&] { now.Save(); }))
+        m_Saved[path] = text;
     Copy(read, now);
     WantHeaders();
     return true;

@@ -1,4 +1,5 @@
 #include "program.h"
+#include "savefiles.h"
 #include "wholesaves.h"
 #include <filesystem>
 #include <fstream>
@@ -191,6 +192,33 @@ TEST(Document, AsksBeforeAColleaguesChangesAreLost)
     program.Boxes();
     program.Command(ID_FILE_SAVE);
     EXPECT_EQ(program.Boxes().size(), 0u);
+}
+
+TEST(SaveFiles, AsksAgainForWhatChangesDuringTheQuestion)
+{
+    static int nAsked;
+    static CString strBeside;
+    GuiProgram program;
+    program.Main();
+    program.Run([&] {
+        const CString strMain = program.GetFolder() + "\\main.txt";
+        strBeside = program.GetFolder() + "\\beside.txt";
+        for (const CString& strFile : {strMain, strBeside})
+            SaveTextFile(strFile.c_str(), "old");
+        const auto change = [](const CString& strFile) { std::ofstream(ToLinuxPath(strFile.c_str())) << "by a colleague"; };
+        change(strMain);
+        SetDialogAnswers({[](const char*, int* pButton) {
+                              std::ofstream(ToLinuxPath(strBeside.c_str())) << "by a colleague";
+                              *pButton = ++nAsked == 1 ? IDYES : IDNO;
+                              return true;
+                          },
+                          nullptr, nullptr});
+        EXPECT_FALSE(SaveFiles(strMain, [&] { return SaveTextFile(strMain.c_str(), "new") && SaveTextFile(strBeside.c_str(), "new"); }));
+        EXPECT_EQ(nAsked, 2);
+        CString strText;
+        ReadTextFile(strBeside.c_str(), strText);
+        EXPECT_EQ(strText, "by a colleague");
+    });
 }
 
 TEST(Document, ALinkOpensTheFileWhereItLies)
