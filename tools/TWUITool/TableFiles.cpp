@@ -4,6 +4,8 @@
 #include "twdiagnostics.h"
 #include <algorithm>
 
+static bool IsUnseen(const std::pair<const std::string, std::string>& file) { return IsFileUnseen(file.first.c_str()); }
+
 CTableFiles::Texts CTableFiles::Collect(const std::function<void()>& save)
 {
     Texts texts;
@@ -75,6 +77,9 @@ std::string CTableFiles::GetFirstChanged() const
 
 bool CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& history, std::map<int, int>& moved)
 {
+    const Texts files = Collect(true, false);
+    if (std::none_of(files.begin(), files.end(), IsUnseen))
+        return true;
     TwUiClassIDManager now;
     if (!now.Load())
         return false;
@@ -118,10 +123,9 @@ static void Copy(Table& target, const Table& source)
 template <class Table>
 bool CTableFiles::TakeOver(LayoutReference kind, Table& own, Table& read, const Renumber& renumber)
 {
-    const auto isUnseen = [](const auto& file) { return IsFileUnseen(file.first.c_str()); };
     const Texts files = Collect([&] { own.Save(); });
     Texts unseen;
-    std::copy_if(files.begin(), files.end(), std::inserter(unseen, unseen.end()), isUnseen);
+    std::copy_if(files.begin(), files.end(), std::inserter(unseen, unseen.end()), IsUnseen);
     if (unseen.empty())
         return false;
     const auto note = [&](bool bReadable) {
@@ -169,7 +173,7 @@ bool CTableFiles::Write(bool bWithClasses, bool bUnseen)
     m_ClassesWritten = bWithClasses ? g_UiClassID : m_ClassesRead;
     m_Written = m_Saved;
     Texts texts = Collect(false, true);
-    m_bOthersWritten = bUnseen || std::erase_if(texts, [](const auto& file) { return IsFileUnseen(file.first.c_str()); }) == 0;
+    m_bOthersWritten = bUnseen || std::erase_if(texts, IsUnseen) == 0;
     if (bWithClasses)
         texts.merge(Collect(true, false));
     for (const auto& [path, text] : texts) {

@@ -1,5 +1,6 @@
 #include "TwUiClassIDManager.h"
 
+#include "TwUiMerge.h"
 #include "TwUiTableFile.h"
 #include "TwUiTypes.h"
 #include "tpGrammer.h"
@@ -97,11 +98,7 @@ void TwUiClassIDManager::Merge(const TwUiClassIDManager& base, const TwUiClassID
         else if (pBase && *pOwn == *pBase)
             merged.SetName(info.nID, info.Name.c_str());
     }
-    for (ClassInfo& info : merged.m_pClassInfo) {
-        const auto isTwin = [&](const ClassInfo& other) { return other.nID != info.nID && other.Name == info.Name; };
-        if (!now.Has(info) && std::any_of(merged.m_pClassInfo.begin(), merged.m_pClassInfo.end(), isTwin))
-            info.Name = TwUiMakeFreeName(info.Name, [&](const char* szName) { return merged.HasName(szName); });
-    }
+    TwUiPartTwins<ClassInfo>({merged.m_pClassInfo, base.m_pClassInfo, now.m_pClassInfo}, &ClassInfo::Name);
     merged.Sort();
     *this = merged;
 }

@@ -100,13 +100,9 @@ std::set<int> TwUiFontAttrManager::Merge(const TwUiFontAttrManager& base, const 
     std::vector<TwUiSides<TwUiFontAttrInfo>> languages;
     for (const int n : ACTIVE_LANGUAGES)
         languages.push_back({m_Lists[n], base.m_Lists[n], now.m_Lists[n]});
-    std::map<int, int> movedHere;
-    const std::set<int> both = TwUiMergeTable(languages, nAnyNumber, bTheirs, movedHere);
-    for (const auto& [nOld, nNew] : movedHere) {
-        if (const std::string name = GetAttrName(nNew); now.HasName(name.c_str()))
-            SetName(nNew, TwUiMakeFreeName(name, [this](const char* szName) { return HasName(szName); }).c_str());
-    }
-    moved.merge(movedHere);
+    const std::set<int> both = TwUiMergeTable(languages, nAnyNumber, bTheirs, moved);
+    for (const auto& sides : languages)
+        TwUiPartTwins(sides, &TwUiFontAttrInfo::Name);
     return both;
 }
 

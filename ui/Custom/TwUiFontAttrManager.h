@@ -29,7 +29,7 @@ class TwUiFontAttrManager
 public:
     bool Load();
     bool Save();   // in English with the header TwUiFontAttrID.h
-    /// See TwUiMergeTable. A look that gets another number also gets another name where the other program has that, too.
+    /// See TwUiMergeTable and TwUiPartTwins.
     std::set<int> Merge(const TwUiFontAttrManager& base, const TwUiFontAttrManager& now, bool bTheirs, std::map<int, int>& moved);
 
     /// Adds a look to every language and gives its id. -1: a look with the same tags has a name already.

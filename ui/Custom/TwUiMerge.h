@@ -1,7 +1,11 @@
 #pragma once
 
+#include "TwUiTableFile.h"
+
+#include <algorithm>
 #include <map>
 #include <set>
+#include <string>
 #include <vector>
 
 // Two programs may have a table open and save it in turn: what both made of it comes together, row by row.
@@ -80,4 +84,21 @@ std::set<int> TwUiMergeTable(const std::vector<TwUiSides<Row>>& languages, int n
         moved[nID] = nFree;
     }
     return merge(bTheirs);
+}
+
+/// After that: a row that was made or renamed here gets another name where the other program has given that to another row.
+template <class Row>
+void TwUiPartTwins(const TwUiSides<Row>& sides, std::string Row::*pName)
+{
+    for (Row& row : sides.own) {
+        const std::string name = row.*pName;
+        const auto isTwin = [&](const Row& other) { return other.nID != row.nID && other.*pName == name; };
+        const auto isTheirs = [&](const Row& other) { return other.nID == row.nID && other.*pName == name; };
+        const auto isTaken = [&](const char* szName) {
+            return std::any_of(sides.own.begin(), sides.own.end(), [&](const Row& other) { return other.*pName == szName; });
+        };
+        if (!name.empty() && std::any_of(sides.own.begin(), sides.own.end(), isTwin) &&
+            std::none_of(sides.now.begin(), sides.now.end(), isTheirs))
+            row.*pName = TwUiMakeFreeName(name, isTaken);
+    }
 }

@@ -165,10 +165,7 @@ std::set<int> TwUiUVManager::Merge(const TwUiUVManager& base, const TwUiUVManage
         piece.nUnit = page->second;
     }
     both.merge(TwUiMergeTable<PieceRow>({{pieces, basePieces, nowPieces}}, UNIT_SIZE, bTheirs, movedPieces));
-    for (const auto& [nOld, nNew] : movedPieces)
-        for (PieceRow& piece : pieces)
-            if (piece.nID == nNew && now.HasUVName(piece.Name.c_str()))
-                piece.Name = TwUiMakeFreeName(piece.Name, [&](const char* szName) { return HasUVName(szName) || now.HasUVName(szName); });
+    TwUiPartTwins<PieceRow>({pieces, basePieces, nowPieces}, &PieceRow::Name);
     moved.merge(movedPieces);
     if (const auto selected = moved.find(m_nSelectedUV); selected != moved.end())
         m_nSelectedUV = selected->second;

@@ -54,7 +54,10 @@ std::set<int> CTextTableSet::Merge(const CTextTableSet& base, const CTextTableSe
     for (const int n : LOADED_LANGUAGES)
         if (m_Tables[n] && base.m_Tables[n] && now.m_Tables[n])
             languages.push_back(m_Tables[n]->GetSides(*base.m_Tables[n], *now.m_Tables[n]));
-    return TwUiMergeTable(languages, ID_LIMIT, bTheirs, moved);
+    const std::set<int> both = TwUiMergeTable(languages, ID_LIMIT, bTheirs, moved);
+    for (const auto& sides : languages)
+        TwUiPartTwins(sides, &TextTable::Entry::Define);
+    return both;
 }
 
 void CTextTableSet::Destroy()

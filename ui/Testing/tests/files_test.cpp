@@ -395,6 +395,19 @@ TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
     EXPECT_TRUE(own.HasName("Start"));
 }
 
+TEST_F(UiFiles, FontAttributesOfTwoProgramsKeepTheirNamesApart)
+{
+    const TwUiFontAttrManager base = g_UiFontAttr;
+    TwUiFontAttrManager own = base, other = base;
+    const int nGone = other.AddAttr("FA_GONE", "@(space=1)"), nTheirs = other.AddAttr("FA_NEW", "@(space=2)");
+    other.Remove(nGone);
+    const int nOwn = own.AddAttr("FA_NEW", "@(space=3)");   // a number that the other program no longer has
+    std::map<int, int> moved;
+    EXPECT_TRUE(own.Merge(base, other, false, moved).empty());
+    EXPECT_STREQ(own.GetAttrName(nTheirs), "FA_NEW");
+    EXPECT_STREQ(own.GetAttrName(nOwn), "FA_NEW_1");
+}
+
 TEST_F(UiFiles, FontAttributesOfEachLanguage)
 {
     TwUiFontAttrManager& table = g_UiFontAttr;
