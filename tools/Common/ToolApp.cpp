@@ -1,4 +1,5 @@
 #include "ToolApp.h"
+#include "savefiles.h"
 #include "winpath.h"
 #include <filesystem>
 
@@ -18,6 +19,7 @@ bool CToolApp::ShowMainWindow(const CRuntimeClass* pDocument, const CRuntimeClas
         AfxMessageBox("The tool must be started in the folder where the game's data lies.", MB_OK | MB_ICONERROR);
         return false;
     }
+    FinishSavesFor("data");   // before lists and tables are read
     LoadStdProfileSettings(nRecentFiles);
     AddDocTemplate(new CSingleDocTemplate(MAIN_FRAME, pDocument, pFrame, pView));
     if (!ProcessShellCommand({}))

@@ -152,6 +152,8 @@ void CTwUiToolDoc::OnFileOpen()
     if (!SaveModified())
         return;
     const CString strFile = ShowFileDialog(true, "Open UiTool File", "UiTool Formats|*.uit|All Files|*.*||", NO_FILE);
+    if (!strFile.empty())
+        FinishSavesFor(strFile);
     if (!strFile.empty() && OnOpenDocument(strFile.c_str()))
         SetPathName(strFile.c_str());
 }

@@ -11,6 +11,7 @@
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
 #include "resource.h"
+#include "savediary.h"
 #include "testing/toolfixture.h"
 #include "twkernel.h"
 #include "wholesaves.h"
@@ -1100,6 +1101,15 @@ TEST_F(UiTool, NoSaveLosesWork)
     for (const std::string code : {"ENG", "KOR", "JPN"})
         files.push_back("data/text/" + code + "/DefaultTextTable0000_" + code + ".txt");
     ExpectWholeSaves(*m_pProgram, files, change, [&] { m_pProgram->Command(ID_FILE_SAVE); });
+}
+
+TEST_F(UiTool, CompletesASaveThatWasCutShortWhenItStarts)
+{
+    const std::string written = Linux("written"), table = Linux("table");
+    std::ofstream(written) << "new";
+    SaveDiary().Write({{written, table}});
+    Start();
+    EXPECT_TRUE(std::filesystem::exists(table));
 }
 
 TEST_F(UiTool, SavesTextsBeforeItsWindowGoes)
