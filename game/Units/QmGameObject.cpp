@@ -172,7 +172,7 @@ void CQmGameObject::UpdateMatrix()
 {
     constexpr float fUpdatesOfFall = 30;
     m_fLying = std::clamp(m_fLying + (IsFallenType(m_nAniType) && !IsMounted() ? 1 : -1) / fUpdatesOfFall, 0.0f, 1.0f);
-    m_nTurnLeft = m_nTurnLeft * 4 / 5;
+    m_nTurnLeft = IsMounted() ? 0 : m_nTurnLeft * 4 / 5;
     const float fRise = m_nRootFlags == ROOT_Y ? GetBlendRise() * m_matBase.m[1][1] : 0;
     if (m_fLying == 0 && m_nTurnLeft == 0 && fRise == 0) {
         CQmAniObject::UpdateMatrix();

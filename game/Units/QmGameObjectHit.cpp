@@ -250,12 +250,10 @@ int CQmGameObject::FaceAttacker(const CQmGameObject& attacker)
         aim += blow * fFarAhead;
     aim.y = m_Cross.m_Position.y;
     m_Cross.LookAt(aim, nullptr);
-    if (!IsMounted()) {
-        constexpr float fFullTurn = 1024;
-        const D3DXVECTOR3 turned = GetFront();
-        const float fTurn = std::acos(std::clamp(D3DXVec3Dot(&turned, &front), -1.0f, 1.0f)) * fFullTurn / (2 * D3DX_PI);
-        m_nTurnLeft = int(std::remainder(float(m_nTurnLeft) + float(GetTurnSide(front, turned)) * fTurn, fFullTurn));
-    }
+    constexpr float fFullTurn = 1024;
+    const D3DXVECTOR3 turned = GetFront();
+    const float fTurn = std::acos(std::clamp(D3DXVec3Dot(&turned, &front), -1.0f, 1.0f)) * fFullTurn / (2 * D3DX_PI);
+    m_nTurnLeft = int(std::remainder(float(m_nTurnLeft) + float(GetTurnSide(front, turned)) * fTurn, fFullTurn));
     return bFromBehind ? ANI_ATTR_BEHIND : 0;
 }
 
