@@ -1,6 +1,7 @@
 #include "QmTroopAIObject.h"
 
 #include "QmGame.h"
+#include "QmInterfaceManager.h"
 #include "QmTroopObject.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
@@ -11,6 +12,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <string>
+#include <utility>
 
 CSmartPtrList CQmTroopAIObject::s_ObjectMng(40);
 
@@ -456,6 +459,16 @@ bool CQmTroopAIObject::IsBeforePathEnd(const TWMapPath& path, bool bForward) con
     return m_pTroop->GetDistance({end.x, end.z}) >= PATH_END;
 }
 
+bool CQmTroopAIObject::HasPath(const TWMapPath* pPath)
+{
+    if (!pPath && !std::exchange(m_bMissedPath, true)) {
+        const std::string troop = m_pTroop->m_szName;
+        CQmInterfaceManager::GetInstance()->ShowNotice(
+            ("\"" + troop + "\" shall walk along a path,\nbut no trigger has chosen one.").c_str());
+    }
+    return pPath;
+}
+
 bool CQmTroopAIObject::WalkNearestPath(Arguments& arguments, bool bLoop)
 {
     arguments.Skip();
@@ -475,7 +488,7 @@ bool CQmTroopAIObject::WalkNearestPath(Arguments& arguments, bool bLoop)
         pNearest = &path;
         nNearestPoint = nPoint;
     });
-    if (!TwAssert(pNearest != nullptr, "pNearestPath") || (!bLoop && !IsBeforePathEnd(*pNearest, bForward)))
+    if (!HasPath(pNearest) || (!bLoop && !IsBeforePathEnd(*pNearest, bForward)))
         return false;
     m_pTroop->MovePath(pNearest, nNearestPoint, bForward, bLoop);
     return true;
@@ -525,9 +538,7 @@ bool CQmTroopAIObject::WalkFullPath(Arguments& arguments)
         pFull = pNearest;
         m_pTroop->m_nFullPathIndex = bForward ? 0 : int(pFull->vecPoint.size()) - 1;
     }
-    if (!TwAssert(pFull != nullptr, "pPath && \"Cannot found FULL PATH\""))
-        return false;
-    if (!IsBeforePathEnd(*pFull, bForward))
+    if (!HasPath(pFull) || !IsBeforePathEnd(*pFull, bForward))
         return false;
     m_pTroop->MoveFullPath(pFull, bForward);
     return true;

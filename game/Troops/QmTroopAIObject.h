@@ -54,11 +54,13 @@ private:
     void FindOthers(float fRange);
     CSmartPtr FindNearestTroop(float fRange, const TROOP_AI_FILTERS& filters);   // but itself
     bool IsBeforePathEnd(const TWMapPath& path, bool bForward) const;
+    bool HasPath(const TWMapPath* pPath);   // the player is told once, when there is none
 
     CSmartPtr m_hSelf, m_hTroop;
     CQmTroopObject* m_pTroop = nullptr;   // while it is processed
     const TROOP_AI_DEFINITION* m_pGroupData = nullptr;
     int m_nAIId = -1;
     bool m_bEnable = true;
+    bool m_bMissedPath = false;
     std::vector<CSmartPtr> m_FoundTroops;
 };

@@ -413,6 +413,22 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
+TEST_F(Triggers, TroopsWithoutTheirPathAreNamedOnce)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Patrol\" TAI_PATH_LOOP 0 FORWARD 0 0 AIDefEnd\n"
+                "AIDef Id 2 Name \"March\" TAI_PATH_FULL 0 FORWARD 0 0 AIDefEnd";
+    for (const int nAI : {1, 2})
+        AddTroop(("Company" + std::to_string(nAI)).c_str(), SPEARMAN, FRIENDS, 5000, 5000.0f * float(nAI)).nTroopAI = nAI;
+    AddTrigger();
+    TakeConsole();
+    Start();
+    RunTriggers();
+    RunTriggers();
+    EXPECT_EQ(TakeConsole(), "\"Company1\" shall walk along a path,\nbut no trigger has chosen one.\n"
+                             "\"Company2\" shall walk along a path,\nbut no trigger has chosen one.\n");
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
 TEST_F(Triggers, TheFirstPlayersHeroFightsWhereverHeStandsInTheList)
 {
     TWMapTroop& second = AddTroop("Second", -1, FRIENDS, 700, 500);
