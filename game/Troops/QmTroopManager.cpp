@@ -379,7 +379,8 @@ void CQmTroopManager::CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp)
         const D3DXVECTOR3 booking(pProp->GetBooking(i));
         D3DXVECTOR3 place;
         D3DXVec3TransformCoord(&place, &booking, pProp->GetEngineMatrix());
-        CTwCross frame;
+        CTwCross frame(*pProp->GetEngineMatrix());   // they look where it faces
+        frame.Orthonormalize();
         frame.SetPosition(place.x, place.y, place.z);
         CQmGameObject* pUnit = AddUnit(pWorld, *pTroop, nCrew, nCrewTeam, nCrewSide, frame, SMALLEST_UNIT, LARGEST_UNIT);
         if (!pUnit)

@@ -355,8 +355,11 @@ TEST_F(Props, ACrewStaysOnItsTower)
     for (const CSmartPtr& hUnit : crew.m_UnitList)
         places.push_back(ToUnit(hUnit)->m_Cross.GetPosition());
     Run(600);
-    for (int i = 0; i < crew.GetUnitCount(); ++i)
-        EXPECT_EQ(ToUnit(crew.GetUnit(i))->m_Cross.GetPosition(), places[i]) << i;
+    for (int i = 0; i < crew.GetUnitCount(); ++i) {
+        const CTwCross& man = ToUnit(crew.GetUnit(i))->m_Cross;
+        EXPECT_EQ(man.GetPosition(), places[i]) << i;
+        EXPECT_NEAR(man.m_ZVector.z, -1, 0.01f) << "the tower faces the ford";
+    }
 }
 
 TEST_F(Props, ACrewIsSeenThroughWithItsTower)
