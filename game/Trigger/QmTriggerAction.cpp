@@ -126,7 +126,10 @@ void HookInput(Item)
 {
     if (CQmGameObject* pHero = GetWaitingHero())
         pHero->ChangeAnimation(0, 0, 0, false);
-    CQmInput::GetInstance()->SetLock(INPUT_LOCK_HOOK, true);
+    CQmInput& input = *CQmInput::GetInstance();
+    if (!input.IsLocked(INPUT_LOCK_HOOK))
+        Commander().ClearInputSlots();   // of what was pressed when the mission asked before
+    input.SetLock(INPUT_LOCK_HOOK, true);
 }
 
 enum PointMode

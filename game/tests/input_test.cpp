@@ -8,6 +8,7 @@
 #include "QmInterfaceManager.h"
 #include "QmMenuManager.h"
 #include "QmTextTable.h"
+#include "QmTriggerCommander.h"
 #include "QmWorld.h"
 #include "TwLanguage.h"
 #include "battlefield.h"
@@ -446,6 +447,23 @@ TEST_F(Pads, RecordingKnowsWhenTheCameraWasEdited)
     EXPECT_EQ(CQmCameraObject::GetCamera(0)->GetSteadyPlace(), eye);
     ReleaseStage();
     EXPECT_TRUE(World().m_UnsavedFlights.empty()) << "who only watches has made no flights";
+}
+
+TEST_F(Pads, AnswerAMissionThatAsksAgain)
+{
+    CTwTrigger& asks = AddTrigger();
+    for (const int nAction : {ACT_HOOK_INPUT_ON, ACT_DELAY, ACT_HOOK_INPUT_OFF, ACT_HOOK_INPUT_ON})
+        AddAction(asks, nAction, 1);
+    CTwTrigger& goesOn = AddTrigger();
+    AddCondition(goesOn, CON_TIME_ELAPSED, 3, 3);
+    AddCondition(goesOn, CON_INPUTSTICK_A);
+    Start();
+    const auto holds = [] { return World().m_pTriggerCommander->m_TriggerList[1]->CheckConditions(); };
+    Press({'K'}, 10);   // the first time
+    Run(300);
+    EXPECT_FALSE(holds());
+    Press({'K'}, 70);
+    EXPECT_TRUE(holds());
 }
 
 /// Triggers wait until something has been said, which takes longer in some languages.
