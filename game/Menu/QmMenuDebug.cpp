@@ -13,6 +13,7 @@
 #include "TwUiFontAttrManager.h"
 #include "TwUiListBox.h"
 #include "TwUiSystem.h"
+#include "wintext.h"
 
 #include <algorithm>
 
@@ -92,6 +93,17 @@ TwUiListBox* CQmMenuDebug::GetChoices() const
     return pWindow ? static_cast<TwUiListBox*>(pWindow->FindByClass(CHOICE_LIST)) : nullptr;
 }
 
+/// As long a text that the menus' font can measure: files have names in any language.
+static std::string GetMeasurable(const char* szText)
+{
+    std::string text = ToUtf8(szText);
+    std::erase_if(text, [](char c) { return (c & 0xC0) == 0x80; });   // one byte is left of each letter
+    for (char& c : text)
+        if (c & 0x80)
+            c = 'W';
+    return text;
+}
+
 /// Makes list and window as wide as the widest text.
 void CQmMenuDebug::FitToList(TwUiWindow* pWindow, TwUiListBox* pList)
 {
@@ -99,7 +111,7 @@ void CQmMenuDebug::FitToList(TwUiWindow* pWindow, TwUiListBox* pList)
     int nListWidth = pList->m_nWidth;
     for (int i = 0; i < pList->GetItemCount(); ++i) {
         int nWidth = 0, nHeight = 0, nLines = 0;
-        const std::string text = std::string(g_UiFontAttr.GetAttrString(pList->m_nFontAttr[TwUiSTATE_ACTIVE])) + pList->GetItemText(i);
+        const std::string text = g_UiFontAttr.GetAttrString(pList->m_nFontAttr[TwUiSTATE_ACTIVE]) + GetMeasurable(pList->GetItemText(i));
         g_pUiFont->MeasureText(&nWidth, &nHeight, &nLines, 0, 0, -1, -1, text.c_str());
         nListWidth = std::max(nListWidth, nWidth + 2 * pList->m_nTextPosX);
     }

@@ -155,6 +155,16 @@ TEST_F(Menus, KeysLeadOutOfAPageWhoseSceneNoLayoutHas)
         {VK_RETURN, 1, SCREEN_MAIN_OPENING}});
 }
 
+TEST_F(Menus, TheListOfMapsIsNoWiderThanTheirNames)
+{
+    constexpr int hList = 0x100000, nWide = 600;
+    std::filesystem::create_symlink(RUN_DIR "/data/map/Greyford.twmap",
+                                    std::filesystem::path(Linux("data/map")) / u8"L'été à la rivière glacée.twmap");
+    Step(2);
+    Press(VK_RETURN);
+    EXPECT_LT(TwUiSystem::GetInstance()->FindWindowByClass(hList)->m_nWidth, nWide);
+}
+
 TEST_F(Menus, TheCharacterThatIsShownIsTheChosenOne)
 {
     Step(2);
