@@ -170,7 +170,7 @@ void CQMFXToolDoc::OnFileSaveAs()
     CFileDialog dialog(false, "fxw", m_strProposed.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, FXW_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Save Tarnwell Studios FX Tool File";
     if (dialog.DoModal() == IDOK)
-        Save(dialog.GetPathName().c_str());
+        Save(FollowFileLink(dialog.GetPathName()).c_str());
 }
 
 void CQMFXToolDoc::OnExport()
@@ -178,8 +178,11 @@ void CQMFXToolDoc::OnExport()
     const CString strName = m_strProposed.empty() ? "" : m_strProposed.substr(0, m_strProposed.rfind('.')) + ".tfx";
     CFileDialog dialog(false, "tfx", strName.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, TFX_FILTER, AfxGetMainWnd());
     dialog.m_strTitle = "Export Tarnwell Studios FX File";
-    if (dialog.DoModal() == IDOK && !Manager().Export(dialog.GetPathName()) && !Manager().GetError().empty())
-        ShowFileError("파일 쓰기 실패!!", dialog.GetPathName().c_str());
+    if (dialog.DoModal() != IDOK)
+        return;
+    const CString strPath = FollowFileLink(dialog.GetPathName());
+    if (!Manager().Export(strPath) && !Manager().GetError().empty())
+        ShowFileError("파일 쓰기 실패!!", strPath.c_str());
 }
 
 // View

@@ -446,7 +446,7 @@ bool CMainFrame::SaveModel(bool bAskName)
         CFileDialog dialog(false, "skin", strPath.c_str(), OFN_HIDEREADONLY | OFN_OVERWRITEPROMPT, SKIN_FILTER, this);
         if (dialog.DoModal() != IDOK)
             return false;
-        strPath = dialog.GetPathName();
+        strPath = FollowFileLink(dialog.GetPathName());
     }
     if (!Bridge().SaveSkin(strPath.c_str()))
         return false;
