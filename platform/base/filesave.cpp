@@ -20,12 +20,6 @@ namespace {
 
 thread_local SaveSet* currentSet = nullptr;
 
-bool Exists(const std::string& linuxPath)
-{
-    struct stat info;
-    return lstat(linuxPath.c_str(), &info) == 0;
-}
-
 /// Where a link leads; the path itself when it is none or leads nowhere.
 std::string FollowLinks(const std::string& linuxPath)
 {
@@ -71,7 +65,7 @@ public:
         if (found == Get().m_States.end())
             return UNKNOWN;
         const bool bSame = found->second.readable && found->second.time == GetState(path);
-        return bSame || !Exists(path) ? SEEN : UNSEEN;
+        return bSame || !PathExists(path) ? SEEN : UNSEEN;
     }
 
 private:
@@ -118,7 +112,7 @@ int KeepOldFiles(const std::vector<SaveStep>& files, std::vector<SaveStep>& wayB
 {
     for (size_t i = 0; i + 1 < files.size(); ++i) {
         const std::string& target = files[i].to;
-        if (!Exists(target)) {
+        if (!PathExists(target)) {
             wayBack.push_back({target, ""});
             continue;
         }
@@ -275,7 +269,7 @@ bool SaveTextFile(const char* szPath, const std::string& text)
 SaveSet::SaveSet(const char* szMainPath) : m_Main(ToLinuxPath(szMainPath)), m_pOuter(currentSet)
 {
     FinishSaves();   // an older save must not come back over this one
-    m_bMainIsNew = !Exists(m_Main);
+    m_bMainIsNew = !PathExists(m_Main);
     currentSet = this;
 }
 
@@ -314,7 +308,7 @@ std::vector<std::string> SaveSet::GetUnseenFiles() const
     std::vector<std::string> paths;
     for (const SaveStep& file : m_Files) {
         const KnownFiles::Answer answer = KnownFiles::Ask(file.to);
-        const bool bBesideNew = m_bMainIsNew && answer == KnownFiles::UNKNOWN && file.to != main && Exists(file.to);
+        const bool bBesideNew = m_bMainIsNew && answer == KnownFiles::UNKNOWN && file.to != main && PathExists(file.to);
         if (answer == KnownFiles::UNSEEN || bBesideNew)
             paths.push_back(ToDrivePath(file.to));
     }

@@ -1,5 +1,6 @@
 #include "savetemp.h"
 #include "savediary.h"
+#include "winpath.h"
 
 #include <atomic>
 #include <cerrno>
@@ -12,12 +13,6 @@
 namespace {
 
 constexpr const char* NAME_FORMAT = "saving-%u-%u.tmp";   // process, count
-
-bool Exists(const std::string& linuxPath)
-{
-    struct stat info;
-    return lstat(linuxPath.c_str(), &info) == 0;
-}
 
 /// The lock lies far behind the content: some network disks let nobody write what is locked.
 bool Lock(int fd, short nType, int nCommand)
@@ -64,7 +59,7 @@ std::string GetFreeName(const std::string& target)
         char szName[64];
         snprintf(szName, sizeof szName, NAME_FORMAT, unsigned(getpid()), count++);
         name = target.substr(0, target.rfind('/') + 1) + szName;
-    } while (Exists(name));
+    } while (PathExists(name));
     return name;
 }
 
@@ -74,7 +69,7 @@ std::shared_ptr<const FileHold> HoldFile(const std::string& path)
     auto pHold = std::make_shared<FileHold>(fd);
     if (fd >= 0)
         Lock(fd, F_RDLCK, F_OFD_SETLKW);   // a disk without locks still saves
-    return Exists(path) ? pHold : nullptr;
+    return PathExists(path) ? pHold : nullptr;
 }
 
 void RemoveLeftovers(const std::string& target)

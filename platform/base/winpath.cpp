@@ -16,15 +16,9 @@ using Names = std::vector<std::string>;
 
 bool IsSeparator(char c) { return c == '\\' || c == '/'; }
 
-bool Exists(const std::string& linuxPath)
-{
-    struct stat info;
-    return lstat(linuxPath.c_str(), &info) == 0;
-}
-
 void MakeFolder(const std::string& linuxPath)
 {
-    if (Exists(linuxPath))
+    if (PathExists(linuxPath))
         return;
     std::error_code ignored;
     std::filesystem::create_directories(linuxPath, ignored);
@@ -78,14 +72,14 @@ std::string Resolve(const std::string& root, const Names& names)
     std::string asWritten = root;
     for (const std::string& name : names)
         asWritten = Join(asWritten, name);
-    if (Exists(asWritten))
+    if (PathExists(asWritten))
         return asWritten;
 
     std::string path = root;
     bool bMissing = false;
     for (const std::string& name : names) {
         std::string next = Join(path, name);
-        if (!bMissing && !Exists(next)) {
+        if (!bMissing && !PathExists(next)) {
             const std::string found = FindName(path, name);
             bMissing = found.empty();
             if (!bMissing)
@@ -107,10 +101,10 @@ std::string GetDriveFolder(const std::string& name)
 std::string ResolveOnDriveC(const Names& names)
 {
     const std::string path = Resolve("/", names);
-    if (names.empty() || Exists(path) || Exists(Resolve("/", {names[0]})))
+    if (names.empty() || PathExists(path) || PathExists(Resolve("/", {names[0]})))
         return path;
     const std::string folder = GetDriveFolder("drives/c");
-    return names.size() == 1 || Exists(Resolve(folder, {names[0]})) ? Resolve(folder, names) : path;
+    return names.size() == 1 || PathExists(Resolve(folder, {names[0]})) ? Resolve(folder, names) : path;
 }
 
 /// A name's text, in which backslash and colon are escaped like characters that the code page lacks.
@@ -145,6 +139,12 @@ std::string GetUserFolder()
         folder = (get("HOME").empty() ? "/tmp" : get("HOME")) + "/.local/share/tarnwell";
     MakeFolder(folder);
     return folder;
+}
+
+bool PathExists(const std::string& linuxPath)
+{
+    struct stat info;
+    return lstat(linuxPath.c_str(), &info) == 0;
 }
 
 std::string ToLinuxPath(const char* szPath)

@@ -9,6 +9,9 @@
 /// whether or not anything of that name exists. An empty path stays empty and names nothing.
 std::string ToLinuxPath(const char* szPath);
 
+/// Of a Linux path: also a link that leads nowhere exists.
+bool PathExists(const std::string& linuxPath);
+
 /// "/srv/Data" -> "C:\srv\Data"; a relative name stays relative.
 std::string ToDrivePath(std::string_view linuxPath);
 
