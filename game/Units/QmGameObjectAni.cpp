@@ -92,11 +92,11 @@ void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
 {
     constexpr int nFallAgain = 40;   // who lies is thrown up from there, and doesn't rise before
     const int nBlendFrames = HasAnimations() ? m_pUnitInfo->GetAniBlendFrame(m_nAniIndex) : 0;
-    const bool bStarts = bForce || nAni != m_nAniIndex;
+    const bool bStarts = bForce || nAni != m_nAniIndex, bFallsAgain = IsFallenType(m_nAniType) && IsFallenType(nType);
     if (bStarts && m_nBlendAni != -1 && m_fBlendWeight < 0.5f)
         DropBlend();   // the next one starts from the animation that is mostly seen
-    if (bStarts && m_nBlendAni == -1 && IsFallenType(m_nAniType) && IsFallenType(nType))
-        StartBlend(nFallAgain);
+    if (bStarts && m_nBlendAni == -1 && (bFallsAgain || nAni == m_nAniIndex))
+        StartBlend(bFallsAgain ? nFallAgain : nBlendFrames);
     m_vRootMotion = {0, 0, 0};
     m_nAniType = nType;
     SetAnimation(nAni, nBlendFrames, bForce);
