@@ -1,5 +1,6 @@
 #include "TriggerItems.h"
 #include "TWTriggerComboData.h"
+#include "TWTriggerTypes.h"
 #include <algorithm>
 #include <iterator>
 #include <set>
@@ -37,8 +38,16 @@ static void ReleaseSingles(const std::vector<CTwTriggerCondition*>& conditions)
             pCondition->m_nGroup = -1;
 }
 
-/// Where two groups would touch then, the last condition that kept them apart stays between them, switched off. One that was switched
-/// off before goes, and they are one.
+/// Keeps two groups apart. It always holds, so that nothing changes when somebody switches it on with all the others.
+static std::unique_ptr<CTwTriggerCondition> MakeSeparator()
+{
+    auto pSeparator = std::make_unique<CTwTriggerCondition>();
+    pSeparator->m_nType = pSeparator->m_nTemplate = CON_INPUTSTICK_NEUTRAL;
+    pSeparator->ToggleEnable();
+    return pSeparator;
+}
+
+/// Where two groups would touch then, a separator comes between them. One that was switched off before just goes, and they are one.
 static void TakeOut(CTwTriggerBase& owner, const std::set<const CTwTriggerCondition*>& gone)
 {
     TWOwnedList<CTwTriggerCondition> before = std::exchange(owner.m_Conditions, {});
@@ -48,40 +57,26 @@ static void TakeOut(CTwTriggerBase& owner, const std::set<const CTwTriggerCondit
             left.push_back(pCondition.get());
     ReleaseSingles(left);
 
-    std::unique_ptr<CTwTriggerCondition> pBetween;
+    bool bApart = false;
     for (auto& pCondition : before) {
         if (gone.contains(pCondition.get())) {
-            if (pCondition->m_nGroup == -1 && pCondition->IsEnabled())
-                pBetween = std::move(pCondition);
+            bApart |= pCondition->m_nGroup == -1 && pCondition->IsEnabled();
             continue;
         }
-        if (pBetween && !owner.m_Conditions.empty() && IsTouching(*owner.m_Conditions.back(), *pCondition)) {
-            pBetween->ToggleEnable();
-            owner.m_Conditions.push_back(std::move(pBetween));
-        }
-        pBetween.reset();
+        if (bApart && !owner.m_Conditions.empty() && IsTouching(*owner.m_Conditions.back(), *pCondition))
+            owner.m_Conditions.push_back(MakeSeparator());
+        bApart = false;
         owner.m_Conditions.push_back(std::move(pCondition));
     }
 }
 
-static std::unique_ptr<CTwTriggerCondition> CopyAlone(const CTwTriggerCondition& condition)
-{
-    auto pCopy = std::make_unique<CTwTriggerCondition>();
-    pCopy->CopyFrom(condition);
-    pCopy->m_nGroup = -1;
-    return pCopy;
-}
-
-/// Puts a switched-off condition between groups that touch.
+/// Puts separators between groups that touch.
 static void KeepApart(CTwTriggerBase& owner)
 {
     auto& conditions = owner.m_Conditions;
     for (size_t i = 1; i < conditions.size(); ++i)
-        if (IsTouching(*conditions[i - 1], *conditions[i])) {
-            auto pBetween = CopyAlone(*conditions[i - 1]);
-            pBetween->ToggleEnable();
-            conditions.insert(conditions.begin() + int(i), std::move(pBetween));
-        }
+        if (IsTouching(*conditions[i - 1], *conditions[i]))
+            conditions.insert(conditions.begin() + int(i), MakeSeparator());
     RenumberGroups(owner);
 }
 
@@ -130,16 +125,16 @@ static void MoveConditions(CTwTriggerBase& owner, const std::vector<int>& rows, 
     auto& conditions = owner.m_Conditions;
     const int nJoined = nTarget > 0 && IsAlternative(owner, nTarget - 1) ? conditions[size_t(nTarget)]->m_nGroup : -1;
     TWOwnedList<CTwTriggerCondition> moved;
-    std::set<const CTwTriggerCondition*> copies;   // in the old places; one stays where it has to keep groups apart
+    std::set<const CTwTriggerCondition*> gaps;   // in the old places
     for (const int nRow : rows) {
         auto& pCondition = conditions[size_t(nRow)];
-        moved.push_back(std::exchange(pCondition, CopyAlone(*pCondition)));
-        copies.insert(pCondition.get());
+        moved.push_back(std::exchange(pCondition, std::make_unique<CTwTriggerCondition>()));
+        gaps.insert(pCondition.get());
         if (nJoined != -1)
             moved.back()->m_nGroup = nJoined;
     }
     conditions.insert(conditions.begin() + nTarget, std::move_iterator(moved.begin()), std::move_iterator(moved.end()));
-    TakeOut(owner, copies);
+    TakeOut(owner, gaps);
     KeepApart(owner);
 }
 

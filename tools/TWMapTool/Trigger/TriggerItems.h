@@ -12,7 +12,8 @@ int CountItems(const CTwTriggerBase& owner, TRIGGER_ITEM kind);
 CTwTriggerItem& GetItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, int i);
 int FindItem(const CTwTriggerBase& owner, TRIGGER_ITEM kind, const CTwTriggerItem& item);   // one of them
 
-// Rows are ascending. Where an edit would make two groups of alternatives one, a switched-off condition stays between them.
+// Rows are ascending. Where an edit would make two groups of alternatives one, a switched-off condition that always holds comes
+// between them.
 void RemoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows);
 /// Puts them before the item that now has the position nTarget.
 void MoveItems(CTwTriggerBase& owner, TRIGGER_ITEM kind, const std::vector<int>& rows, int nTarget);

@@ -305,7 +305,7 @@ TEST_F(TriggerEditor, EditsLeaveAlternativesAlternatives)
     EXPECT_EQ(program.Run(alternatives), std::vector{0});
 }
 
-/// Conditions as letters, alternatives in brackets, switched-off ones as capitals: "(ab)C(de)".
+/// Conditions as letters, alternatives in brackets, switched-off ones as capitals: "(ab)C(de)". A minus keeps groups apart.
 static void SetConditions(CTwTrigger& trigger, const std::string& text)
 {
     int nGroup = -1;
@@ -328,7 +328,8 @@ static std::string GetConditions(const CTwTrigger& trigger)
         const CTwTriggerCondition& condition = *trigger.m_Conditions[size_t(i)];
         const bool bAbove = i > 0 && IsAlternative(trigger, i - 1), bBelow = IsAlternative(trigger, i);
         text += !bAbove && bBelow ? "(" : "";
-        text += char(condition.IsEnabled() ? condition.m_nType : toupper(condition.m_nType));
+        const bool bSeparator = condition.m_nType == CON_INPUTSTICK_NEUTRAL && !condition.IsEnabled();
+        text += char(bSeparator ? '-' : condition.IsEnabled() ? condition.m_nType : toupper(condition.m_nType));
         text += bAbove && !bBelow ? ")" : "";
     }
     return text;
@@ -343,11 +344,11 @@ TEST(TriggerGroups, StayApartUntilTheConditionBetweenThemIsDeletedTwice)
         int nTarget;   // -1: they are deleted
         std::string after;
     } cases[] = {
-        {"(ab)c(de)", {2}, -1, "(ab)C(de)"},    {"(ab)C(de)", {2}, -1, "(abde)"},       {"(ab)cf(de)", {2, 3}, -1, "(ab)F(de)"},
-        {"(ab)cf(de)", {2}, -1, "(ab)f(de)"},   {"(ab)c(de)", {1, 2}, -1, "a(de)"},     {"(ab)c(de)f(gh)", {2, 3, 4, 5}, -1, "(ab)F(gh)"},
-        {"(abc)d", {1}, -1, "(ac)d"},           {"(ab)c(de)", {0, 1, 2, 3, 4}, -1, ""}, {"(ab)c(de)", {2}, 0, "c(ab)C(de)"},
-        {"(ab)C(de)", {2}, 0, "C(ab)C(de)"},    {"(ab)c(de)f", {2}, 5, "(ab)C(de)cf"},  {"(ab)c(de)", {2}, 4, "(ab)C(dce)"},
-        {"(ab)c(de)", {0, 1}, 3, "c(ab)B(de)"}, {"(abc)d(ef)", {0}, 4, "(bc)da(ef)"},   {"d(abc)", {3}, 1, "d(cab)"},
+        {"(ab)c(de)", {2}, -1, "(ab)-(de)"},    {"(ab)C(de)", {2}, -1, "(abde)"},       {"(ab)cf(de)", {2, 3}, -1, "(ab)-(de)"},
+        {"(ab)cf(de)", {2}, -1, "(ab)f(de)"},   {"(ab)c(de)", {1, 2}, -1, "a(de)"},     {"(ab)c(de)f(gh)", {2, 3, 4, 5}, -1, "(ab)-(gh)"},
+        {"(abc)d", {1}, -1, "(ac)d"},           {"(ab)c(de)", {0, 1, 2, 3, 4}, -1, ""}, {"(ab)c(de)", {2}, 0, "c(ab)-(de)"},
+        {"(ab)C(de)", {2}, 0, "C(ab)-(de)"},    {"(ab)c(de)f", {2}, 5, "(ab)-(de)cf"},  {"(ab)c(de)", {2}, 4, "(ab)-(dce)"},
+        {"(ab)c(de)", {0, 1}, 3, "c(ab)-(de)"}, {"(abc)d(ef)", {0}, 4, "(bc)da(ef)"},   {"d(abc)", {3}, 1, "d(cab)"},
     };
     for (const auto& c : cases) {
         CTwTrigger trigger;
@@ -368,7 +369,7 @@ TEST(TriggerGroups, TheButtonJoinsTwoAndTheirGroup)
         int nUpper;
     } cases[] = {{"abc", "a(bc)", 1},        {"a(bc)", "abc", 1},        {"(ab)c", "(abc)", 1},
                  {"a(bc)", "(abc)", 0},      {"(abcd)", "(ab)cd", 1},    {"(abc)", "a(bc)", 0},
-                 {"(ab)cd", "(ab)B(cd)", 2}, {"ab(cd)", "(ab)B(cd)", 0}, {"(ab)c(de)", "(abc)C(de)", 1}};
+                 {"(ab)cd", "(ab)-(cd)", 2}, {"ab(cd)", "(ab)-(cd)", 0}, {"(ab)c(de)", "(abc)-(de)", 1}};
     for (const auto& c : cases) {
         CTwTrigger trigger;
         SetConditions(trigger, c.szBefore);
