@@ -58,11 +58,11 @@ void CTableFiles::NoteClasses()
 
 void CTableFiles::NoteClassesOfLayout() { m_ClassesRead = g_UiClassID; }
 
-void CTableFiles::WantHeaders()
+void CTableFiles::WantMissingFiles()
 {
     if (!tpGrammer::s_damaged.empty())
-        return;   // names would be missing in them
-    std::erase_if(m_Saved, [](const auto& saved) { return saved.first.ends_with(".h") && !TwFileExists(saved.first.c_str()); });
+        return;   // names would be missing in the headers
+    std::erase_if(m_Saved, [](const auto& saved) { return !saved.second.empty() && !TwFileExists(saved.first.c_str()); });
 }
 
 std::string CTableFiles::GetFirstChanged() const
@@ -148,7 +148,7 @@ bool CTableFiles::TakeOver(LayoutReference kind, Table& own, Table& read, const 
     for (const auto& [path, text] : Collect([&] { now.Save(); }))
         m_Saved[path] = text;
     Copy(read, now);
-    WantHeaders();
+    WantMissingFiles();
     return true;
 }
 

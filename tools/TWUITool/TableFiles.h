@@ -31,8 +31,8 @@ public:
     /// The same for texts, font looks and texture pieces. Where the other program has changed the same ones, the user is asked.
     /// true: something came in.
     bool TakeOverOthers(const Renumber& renumber);
-    /// The user saves: headers that are missing are written, too, though no table has changed.
-    void WantHeaders();
+    /// The user saves: headers that are missing and tables that went away are written, too, though nothing has changed in them.
+    void WantMissingFiles();
     std::string GetFirstChanged() const;   // of those that need no layout; empty: none
     /// For SaveFiles. Class names go to the disk with the layout that has their windows. bUnseen: also in the place of files that
     /// could not be read, for which SaveFiles asks; a no would keep back the others, too.

@@ -320,7 +320,7 @@ bool CTwUiToolDoc::SaveTables()
 
 bool CTwUiToolDoc::SaveTablesAndHeaders()
 {
-    m_Tables.WantHeaders();
+    m_Tables.WantMissingFiles();
     return SaveTables();
 }
 
@@ -373,8 +373,8 @@ bool CTwUiToolDoc::RenameFontEverywhere(int nAttr, const CString& strName)
 bool CTwUiToolDoc::SaveLayout()
 {
     CTwUiToolView::EndKeyMove();
-    m_Tables.WantHeaders();
-    if (!IsModified())
+    m_Tables.WantMissingFiles();
+    if (!IsModified() && (m_strFile == NO_FILE || TwFileExists(m_strFile.c_str())))
         return SaveTables();
     CString strFile = m_strFile;
     if (strFile == NO_FILE)

@@ -801,6 +801,21 @@ TEST_F(UiTool, SaveMakesTheHeadersThatAreMissing)
     SetProperty("Width", "101");
     m_pProgram->Command(ID_FILE_SAVE);
     EXPECT_NE(Read("Menu\\TwUiControlID.h").find("#define OptionCaption1 "), CString::npos);
+
+    constexpr const char* tables[] = {"Menu\\TwUiClassID.txt", "Menu\\TwUiUVList.txt", "text\\KOR\\DefaultTextTable0000_KOR.txt"};
+    std::vector<CString> texts;
+    for (const char* szTable : tables) {   // somebody took them away
+        texts.push_back(Read(szTable));
+        DeleteFileA(GetPath(szTable).c_str());
+    }
+    SetProperty("Width", "102");
+    m_pProgram->Command(ID_FILE_SAVE);
+    for (size_t i = 0; i < texts.size(); ++i)
+        EXPECT_FALSE(texts[i].empty() || Read(tables[i]).empty()) << tables[i];
+
+    DeleteFileA(GetPath("Menu\\UiOption.uit").c_str());   // nor is the layout itself forgotten
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_NE(Read("Menu\\UiOption.uit"), "");
 }
 
 TEST_F(UiTool, UndoTakesBackWhatIsBeingTyped)
