@@ -4,7 +4,12 @@
 #include "twdiagnostics.h"
 #include <algorithm>
 
-static bool IsUnseen(const std::pair<const std::string, std::string>& file) { return IsFileUnseen(file.first.c_str()); }
+using File = std::pair<const std::string, std::string>;   // path, and the text that it should have
+
+/// Also when somebody's copy broke off and left nothing in it.
+static bool IsGone(const File& file) { return !file.second.empty() && ReadLayout(file.first).empty(); }
+
+static bool IsUnseen(const File& file) { return IsFileUnseen(file.first.c_str()); }
 
 CTableFiles::Texts CTableFiles::Collect(const std::function<void()>& save)
 {
@@ -62,7 +67,7 @@ void CTableFiles::WantMissingFiles()
 {
     if (!tpGrammer::s_damaged.empty())
         return;   // names would be missing in the headers
-    std::erase_if(m_Saved, [](const auto& saved) { return !saved.second.empty() && !TwFileExists(saved.first.c_str()); });
+    std::erase_if(m_Saved, IsGone);
 }
 
 std::string CTableFiles::GetFirstChanged() const
@@ -133,10 +138,10 @@ bool CTableFiles::TakeOver(LayoutReference kind, Table& own, Table& read, const 
             NoteFile(path.c_str(), bReadable);
     };
     note(true);   // as they are before they are read: they may change again while the user is asked
-    const auto isThere = [](const auto& file) { return file.first.ends_with(".h") || TwFileExists(file.first.c_str()); };
+    const auto isLost = [](const auto& file) { return !file.first.ends_with(".h") && IsGone(file); };
     const auto isDamaged = [](const auto& file) { return tpGrammer::s_damaged.contains(file.first); };
     Table now;
-    if (!std::all_of(files.begin(), files.end(), isThere) || !Load(now) || std::any_of(files.begin(), files.end(), isDamaged)) {
+    if (std::any_of(files.begin(), files.end(), isLost) || !Load(now) || std::any_of(files.begin(), files.end(), isDamaged)) {
         note(false);   // SaveFiles asks
         return false;
     }

@@ -813,6 +813,15 @@ TEST_F(UiTool, SaveMakesTheHeadersThatAreMissing)
     for (size_t i = 0; i < texts.size(); ++i)
         EXPECT_FALSE(texts[i].empty() || Read(tables[i]).empty()) << tables[i];
 
+    for (const char* szTable : tables)   // or a copy broke off
+        WriteBytes(GetPath(szTable), "");
+    SetProperty("Width", "103");
+    m_pProgram->Answer(IDYES);
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    for (size_t i = 0; i < texts.size(); ++i)
+        EXPECT_EQ(Read(tables[i]), texts[i]) << tables[i];
+
     DeleteFileA(GetPath("Menu\\UiOption.uit").c_str());   // nor is the layout itself forgotten
     m_pProgram->Command(ID_FILE_SAVE);
     EXPECT_NE(Read("Menu\\UiOption.uit"), "");
