@@ -85,9 +85,16 @@ bool CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& histor
     const Texts files = Collect(true, false);
     if (std::none_of(files.begin(), files.end(), IsUnseen))
         return true;
+    const auto note = [&](bool bReadable) {
+        for (const auto& [path, text] : files)
+            NoteFile(path.c_str(), bReadable);
+    };
+    note(true);
     TwUiClassIDManager now;
-    if (!now.Load())
+    if (!now.Load()) {
+        note(false);
         return false;
+    }
     std::vector<TwUiClassIDManager*> own = history;
     own.push_back(&g_UiClassID);
     moved = TwUiClassIDManager::FindMoves(own, m_ClassesRead, now);
@@ -95,11 +102,10 @@ bool CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& histor
         pClasses->Merge(m_ClassesRead, now, moved);
     now.AddMissing(m_ClassesRead);
     m_ClassesRead = now;
-    ForgetClasses();
     return true;
 }
 
-void CTableFiles::ForgetClasses()
+void CTableFiles::AllowClasses()
 {
     for (const auto& [path, text] : Collect(true, false))
         NoteFile(path.c_str());

@@ -24,8 +24,8 @@ public:
     /// the states to which the user can return. Gives old and new ids of windows that were made here. false: the table cannot be
     /// read whole.
     bool TakeOverClasses(const std::vector<TwUiClassIDManager*>& history, std::map<int, int>& moved);
-    /// The user has agreed that the table is replaced.
-    void ForgetClasses();
+    /// The user has agreed that such a table is replaced.
+    void AllowClasses();
     /// Is told which of the rows that were made here got other numbers: old and new ones.
     using Renumber = std::function<void(LayoutReference, const std::map<int, int>&)>;
     /// The same for texts, font looks and texture pieces. Where the other program has changed the same ones, the user is asked.

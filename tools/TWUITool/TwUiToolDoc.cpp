@@ -286,7 +286,7 @@ bool CTwUiToolDoc::TakeOverClasses()
                             "After a no the layout is saved without them.";
     if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) != IDYES)
         return false;
-    m_Tables.ForgetClasses();
+    m_Tables.AllowClasses();
     return true;
 }
 
