@@ -100,20 +100,21 @@ void CQmCaption::Render()
         DrawLines(m_nText == -1 ? text : NameButtons(text.c_str(), 0), 0, m_nWidth);
         return;
     }
+    constexpr int nMargin = 12;   // clear of the bar between the two pictures
     const int nPlayers = HasController(0) || HasController(1) ? 2 : 1;   // who can move
     for (int nPlayer = 0; nPlayer < nPlayers; ++nPlayer)                 // each has his own keys
-        DrawLines(NameButtons(text.c_str(), nPlayer), m_nWidth / 2 * nPlayer, m_nWidth / 2 * (nPlayer + 1));
+        DrawLines(NameButtons(text.c_str(), nPlayer), m_nWidth / 2 * nPlayer + nMargin, m_nWidth / 2 * (nPlayer + 1) - nMargin);
 }
 
 /// The last line stands where a single one does; a third one pushes them down. What would lie under the picture of who speaks
 /// stands beside it.
 void CQmCaption::DrawLines(const std::string& text, int nLeft, int nRight) const
 {
-    constexpr int nLineHeight = 32;
+    constexpr int nLineHeight = 32, nGap = 8;
     std::string lines = BreakAtGaps(text, nRight - nLeft);
     const int nSpeakerEnd = CQmInterfaceManager::HasInstance() ? CQmInterfaceManager::GetInstance()->GetSpeakerEnd() : 0;
     if (nLeft < nSpeakerEnd && (nLeft + nRight - MeasureWidth(lines)) / 2 < nSpeakerEnd) {
-        nLeft = nSpeakerEnd;
+        nLeft = nSpeakerEnd + nGap;
         lines = BreakAtGaps(text, nRight - nLeft);
         nRight = std::max(nRight, nLeft + MeasureWidth(lines));
     }
