@@ -172,22 +172,24 @@ TEST_F(Screens, ALongSpeechIsSeenToItsEnd)
 
 TEST_F(Screens, KeysStandInTheHalfOfTheirPlayer)
 {
-    constexpr int nKeys = 2016;
+    constexpr int texts[] = {2014, 2016, 2022, 2023};   // they name keys
     const CQmWorld noStage;
     g_QMGameData.nPlayerCount = 2;
     for (const int nLanguage : {TwLANGUAGE_ENG, TwLANGUAGE_KOR, TwLANGUAGE_JPN}) {
         Speak(nLanguage);
-        CQmCaption caption;
-        caption.Setup();
-        caption.Show(nKeys, 1);
-        caption.Render();
-        Show();
-        int nBright[2] = {};
-        for (int y = 560; y < 720; ++y)
-            for (int x = 0; x < 1280; ++x)
-                nBright[x >= 630] += (Pixel(x, y) & 255) > 128;
-        EXPECT_GT(nBright[0], 1000) << nLanguage;
-        EXPECT_EQ(nBright[1], 0) << nLanguage;
+        for (const int nText : texts) {
+            CQmCaption caption;
+            caption.Setup();
+            caption.Show(nText, 1);
+            caption.Render();
+            Show();
+            int nBright[2] = {};
+            for (int y = 560; y < 720; ++y)
+                for (int x = 0; x < 1280; ++x)
+                    nBright[x >= 630] += (Pixel(x, y) & 255) > 128;
+            EXPECT_GT(nBright[0], 1000) << nLanguage << ' ' << nText;
+            EXPECT_EQ(nBright[1], 0) << nLanguage << ' ' << nText;
+        }
     }
     g_QMGameData.nPlayerCount = 1;
 }
