@@ -301,6 +301,19 @@ TEST_F(Props, TowerHasTheCrewThatItsSettingNames)
     EXPECT_EQ(countUnits(8000, 8000), 4u);
 }
 
+TEST_F(Props, ACrewShootsAtEnemiesOnly)
+{
+    AddProp(WATCHTOWER, "Manned", 8000, 8000).nParam[0] = SLINGER;
+    AddMan("Friend", RAIDER, ENEMIES, 8000, 7400);
+    AddMan("Enemy", SPEARMAN, FRIENDS, 8000, 7000);
+    Start();
+    const auto getHealth = [](const char* szTroop) { return ToUnit(Troop(szTroop).GetUnit(0))->m_nHP; };
+    const int nFriend = getHealth("Friend"), nEnemy = getHealth("Enemy");
+    Run(900);
+    EXPECT_EQ(getHealth("Friend"), nFriend);
+    EXPECT_LT(getHealth("Enemy"), nEnemy);
+}
+
 TEST_F(Props, WhoIsThrownOffATowerComesDown)
 {
     AddProp(WATCHTOWER, "Manned", 8000, 8000).nParam[0] = SLINGER;
