@@ -45,13 +45,18 @@ const char* TwUiGameView::ChooseText(const TwUiWindow* pWindow, const char* szTe
     return m_Text.c_str();
 }
 
-/// It may be in any language. What the font of the menus lacks, the system's font has.
+std::string TwUiGameView::ToMenuText(const char* szName)
+{
+    const int nCodePage = CTwLanguage::GetCodePage(g_Language.GetIndex());
+    const std::string name = ToUtf8(szName), text = FromUtf8(name, nCodePage);
+    return ToUtf8(text, nCodePage) == name && g_pUiFont->CanWrite(text.c_str()) ? text : "";
+}
+
+/// What the font of the menus lacks, the system's font has.
 void TwUiGameView::DrawFileName(const TwUiWindow& window, const RECT& rect, int nFontAttr, const char* szName)
 {
     constexpr int nHalfLine = 8;   // of the system's font
-    const int nCodePage = CTwLanguage::GetCodePage(g_Language.GetIndex());
-    const std::string name = ToUtf8(szName), text = FromUtf8(name, nCodePage);
-    if (ToUtf8(text, nCodePage) == name && g_pUiFont->CanWrite(text.c_str())) {
+    if (const std::string text = ToMenuText(szName); !text.empty()) {
         DrawItemText(&window, rect, nFontAttr, text.c_str());
         return;
     }

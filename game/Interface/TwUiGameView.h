@@ -10,6 +10,9 @@ class TwUiGameView : public TwUiDrawView
 public:
     bool GetText(int nID, char* szOut) override;
 
+    /// A file's name, which may be in any language, for the font of the menus; empty: that lacks letters of it.
+    static std::string ToMenuText(const char* szName);
+
 protected:
     void DrawPlainFrame(int nType, const RECT& rect) override;
     void DrawTextControl(TwUiWindow* pWindow) override;

@@ -8,9 +8,9 @@
 #include "QmMenuMessageBox.h"
 #include "QmWorld.h"
 #include "TwLanguage.h"
-#include "TwUiDrawView.h"
 #include "TwUiFont.h"
 #include "TwUiFontAttrManager.h"
+#include "TwUiGameView.h"
 #include "TwUiListBox.h"
 #include "TwUiSystem.h"
 #include "wintext.h"
@@ -93,10 +93,13 @@ TwUiListBox* CQmMenuDebug::GetChoices() const
     return pWindow ? static_cast<TwUiListBox*>(pWindow->FindByClass(CHOICE_LIST)) : nullptr;
 }
 
-/// As long a text that the menus' font can measure: files have names in any language.
-static std::string GetMeasurable(const char* szText)
+/// A text of the menus' font that is as wide as the file's name is shown.
+static std::string GetMeasurable(const char* szName)
 {
-    std::string text = ToUtf8(szText);
+    std::string text = TwUiGameView::ToMenuText(szName);
+    if (!text.empty())
+        return text;
+    text = ToUtf8(szName);
     std::erase_if(text, [](char c) { return (c & 0xC0) == 0x80; });   // one byte is left of each letter
     for (char& c : text)
         if (c & 0x80)
