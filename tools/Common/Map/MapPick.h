@@ -3,6 +3,7 @@
 #include "wintypes.h"
 
 class CTwCamera;
+class CTwCross;
 
 /// A line from the eye through a point of the picture.
 struct TwPickRay
@@ -13,5 +14,8 @@ TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view);
 
 /// Where a place of the world appears in the picture; false: behind the camera.
 bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& place, SIZE view, POINT& point);
+
+/// After a step of the wheel: from above, the camera stops that far over the ground, since nothing is seen of it from below.
+void StopAtGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest);
 
 bool RayHitsSphere(const TwPickRay& ray, const D3DXVECTOR3& center, float fRadius);

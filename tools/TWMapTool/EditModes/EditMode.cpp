@@ -1,6 +1,7 @@
 #include "EditMode.h"
 #include "DragLoop.h"
 #include "MainFrm.h"
+#include "MapPick.h"
 #include "TWMapEditView.h"
 #include "ViewCamera.h"
 #include "resource.h"
@@ -35,9 +36,13 @@ bool CTwEditMode::MoveCamera(UINT nFlags, POINT delta)
 
 bool CTwEditMode::OnMouseWheel(UINT nFlags, int nDelta)
 {
+    constexpr float fLowest = 300;
     CViewCamera moves;
     moves.m_fSpeed = GetCameraSpeed(m_Doc.m_Scene);
-    moves.OnMouseWheel(m_Doc.m_Scene.m_Camera, nFlags, nDelta);
+    CTwCross& camera = m_Doc.m_Scene.m_Camera;
+    const D3DXVECTOR4 vBefore = camera.m_Position;
+    moves.OnMouseWheel(camera, nFlags, nDelta);
+    StopAtGround(camera, vBefore, fLowest);
     return true;
 }
 

@@ -417,6 +417,19 @@ TEST_F(MapTool, PropsKeepTheirGroundWhenOthersGo)
     EXPECT_EQ(cells(), together);
 }
 
+TEST_F(MapTool, TheWheelStopsAtTheGround)
+{
+    Start();
+    const float fHeight = m_pProgram->Run([] {
+        for (int i = 0; i < 40; ++i)
+            SendMessage(Doc().GetEditWindow(), WM_MOUSEWHEEL, WPARAM(MAKELONG(0, 120)), 0);
+        const D3DXVECTOR4& place = Doc().m_Scene.m_Camera.m_Position;
+        return place.y - Kernel().GetWorldHeightAt(place.x, place.z);
+    });
+    EXPECT_GT(fHeight, 200);
+    EXPECT_LT(fHeight, 400);
+}
+
 TEST_F(MapTool, PropsThatComeBackStandOnTheGround)
 {
     constexpr int nRock = 1;

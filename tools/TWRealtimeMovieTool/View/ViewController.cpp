@@ -1,6 +1,7 @@
 #include "ViewController.h"
 #include "DragLoop.h"
 #include "MainFrm.h"
+#include "MapPick.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include "TWRealtimeMovieToolView.h"
 #include "ViewCamera.h"
@@ -44,10 +45,14 @@ bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
 
 bool CViewController::OnMouseWheel(UINT nFlags, int nDelta)
 {
+    constexpr float fLowest = 30;
     CViewCamera moves;
     moves.m_fSpeed = Doc().m_Scene.GetCameraSpeed();
     moves.m_fShiftWheel = 0.2f;
-    moves.OnMouseWheel(Doc().m_Scene.m_View.Frame, nFlags, nDelta);
+    CTwCross& camera = Doc().m_Scene.m_View.Frame;
+    const D3DXVECTOR4 vBefore = camera.m_Position;
+    moves.OnMouseWheel(camera, nFlags, nDelta);
+    StopAtGround(camera, vBefore, fLowest);
     Doc().m_Scene.ShowStatus();
     return true;
 }
