@@ -6,8 +6,8 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <cstdlib>
 #include <fcntl.h>
+#include <filesystem>
 #include <fstream>
 #include <map>
 #include <memory>
@@ -20,11 +20,12 @@ namespace {
 
 thread_local SaveSet* currentSet = nullptr;
 
-/// Where a link leads; the path itself when it is none or leads nowhere.
+/// Without links, also where the file is not there yet; a link that leads nowhere stays.
 std::string FollowLinks(const std::string& linuxPath)
 {
-    const std::unique_ptr<char, void (*)(void*)> real(realpath(linuxPath.c_str(), nullptr), free);
-    return real ? real.get() : linuxPath;
+    std::error_code error;
+    const std::string real = std::filesystem::weakly_canonical(linuxPath, error);
+    return error ? linuxPath : real;
 }
 
 /// The error that forbids replacing the file, or 0. nMode becomes the file's own mode if it exists.

@@ -457,8 +457,8 @@ bool CMainFrame::SaveModel(bool bAskName)
 
 void CMainFrame::OnFileSave()
 {
-    if (CTwFxRichEditView::GetInstance()->SaveFx())
-        SaveModel(false);
+    CTwFxRichEditView::GetInstance()->SaveFx();   // one that stays as somebody else has it keeps back no model
+    SaveModel(false);
 }
 
 static int AskToSave(const CString& strWhat)

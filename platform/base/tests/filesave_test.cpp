@@ -186,4 +186,9 @@ TEST_F(Saving, NamesWhatWouldBeLostUnseen)
     EXPECT_EQ(getUnseen("other.txt", "none.txt"), 1u);
     EXPECT_TRUE(SaveTextFile(Drive("changed.txt").c_str(), "mine"));
     EXPECT_EQ(getUnseen("changed.txt", "changed.txt"), 0u);
+
+    std::filesystem::create_directory_symlink(".", Linux("link"));
+    NoteFile(Drive("link/late.txt").c_str());   // is not there yet
+    Write("late.txt", "by a colleague");
+    EXPECT_EQ(getUnseen("link/late.txt", "seen.txt"), 1u);
 }

@@ -2,6 +2,7 @@
 #include "twaniobject.h"
 #include "twcamera.h"
 #include "twfilestream.h"
+#include "twfxricheditview.h"
 #include "twkernel.h"
 #include "twmaterialtoolview.h"
 #include "twobjectmessages.h"
@@ -413,6 +414,28 @@ TEST_F(Models, AreSavedWholeOrNotAtAll)
         });
     };
     ExpectWholeSaves(*m_pProgram, {"data/char/Soldier/Spearman1.skin"}, change, [&] { m_pProgram->Command(ID_FILE_SAVE); });
+}
+
+TEST_F(Models, AreSavedAlsoWhenAnEffectStaysAsSomebodyElseHasIt)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    m_pProgram->Run([] {
+        auto& editor = *CTwFxRichEditView::GetInstance();
+        ASSERT_TRUE(editor.LoadFx(0, false));
+        editor.GetRichEditCtrl().ReplaceSel("// mine\n");
+        Info().SetAlpha(0, 0.5f);
+        Info().SetModified();
+    });
+    const CString strEffect = m_pProgram->Run([] { return CString(Bridge().GetFxEntry(0)->strPath); });
+    const std::string theirs = ReadBytes(strEffect) + "// theirs\n";
+    WriteBytes(strEffect, theirs);
+    m_pProgram->Answer(IDNO);
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_EQ(ReadBytes(strEffect), theirs);
+    EXPECT_FALSE(m_pProgram->Run([] { return Info().IsModified(); }));
+    m_pProgram->Answer(IDNO);   // at the end, whether to save the effect
 }
 
 TEST_F(Models, KeepTheirMeshFileWhenItIsAnother)
