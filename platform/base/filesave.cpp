@@ -47,7 +47,7 @@ public:
     static void Note(const std::string& linuxPath, bool bReadable)
     {
         const std::string path = FollowLinks(linuxPath);
-        const State state = {GetState(path), bReadable};
+        const State state = {GetTime(path), GetPrint(path), bReadable};
         const std::lock_guard lock(Get().m_Mutex);
         Get().m_States[path] = state;
     }
@@ -65,8 +65,9 @@ public:
         const auto found = Get().m_States.find(path);
         if (found == Get().m_States.end())
             return UNKNOWN;
-        const bool bSame = found->second.readable && found->second.time == GetState(path);
-        return bSame || !PathExists(path) ? SEEN : UNSEEN;
+        const State& state = found->second;   // files that were only fetched again have another time
+        const bool bSame = state.time == GetTime(path) || (state.print && state.print == GetPrint(path));
+        return (state.readable && bSame) || !PathExists(path) ? SEEN : UNSEEN;
     }
 
 private:
@@ -74,6 +75,7 @@ private:
     struct State
     {
         Time time;
+        size_t print;
         bool readable;
     };
 
@@ -83,11 +85,25 @@ private:
         return files;
     }
 
-    static Time GetState(const std::string& path)
+    static Time GetTime(const std::string& path)
     {
         struct stat info = {};
         stat(path.c_str(), &info);
         return {info.st_mtim.tv_sec * 1'000'000'000LL + info.st_mtim.tv_nsec, info.st_size};
+    }
+
+    /// Of the content; 0: there is none.
+    static size_t GetPrint(const std::string& path)
+    {
+        std::error_code ignored;
+        if (!std::filesystem::is_regular_file(path, ignored))
+            return 0;
+        std::ifstream file(path, std::ios::binary);
+        std::string block(1 << 16, '\0');
+        size_t nPrint = 1;
+        while (file.read(block.data(), std::streamsize(block.size())) || file.gcount() > 0)
+            nPrint = nPrint * 31 + std::hash<std::string_view>()({block.data(), size_t(file.gcount())});
+        return file.eof() ? nPrint : 0;
     }
 
     std::mutex m_Mutex;

@@ -115,6 +115,7 @@ bool CAIElementData::WriteNew()
     }
     script += FindBlocksWithoutCalls(UNIT_FOLDER + m_pOwner->m_strName + "_Default.ai") + "AI_END\n";
     m_strSavedDescription = m_strDescription;
+    m_strScript = script;
     return SaveTextFile(m_strPath.c_str(), script);
 }
 
@@ -154,6 +155,7 @@ bool CAIElementData::Load(const char* szFileName)
     }
     std::string text;
     ReadTextFile(m_strPath.c_str(), text);
+    m_strScript = text;
     text = FromEditor(text);
     ReadCalls(FindCalls(text), parser, includes);
     return true;
@@ -306,17 +308,20 @@ std::string CAIElementData::RewriteScript(const std::string& old) const
 
 bool CAIElementData::Save()
 {
-    const auto write = [this] {
-        std::string old;
-        if (!ReadTextFile(m_strPath.c_str(), old))
+    std::string script;
+    const auto write = [&] {
+        std::string old = m_strScript;   // when somebody has deleted or renamed the file
+        if (_access(m_strPath.c_str(), 0) == 0 && !ReadTextFile(m_strPath.c_str(), old))
             throw std::runtime_error(GetErrorText(GetLastError()));
         const std::string known = FromEditor(old), rewritten = RewriteScript(known);
         if (rewritten.empty())
             throw std::runtime_error("The script has no place for functions or description.");
-        return SaveTextFile(m_strPath.c_str(), known == old ? rewritten : ToUtf8(rewritten));
+        script = known == old ? rewritten : ToUtf8(rewritten);
+        return SaveTextFile(m_strPath.c_str(), script);
     };
     if (!SaveFiles(m_strPath, write, ("Save Error < " + m_strPath + " >").c_str()))
         return false;
+    m_strScript = script;
     m_strSavedDescription = m_strDescription;
     SetModified(false);
     return true;

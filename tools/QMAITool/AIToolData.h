@@ -49,6 +49,7 @@ private:
     std::string RewriteScript(const std::string& old) const;
 
     bool m_bModified = false;
+    std::string m_strScript;             // as the file had it when it was read or saved
     std::string m_strSavedDescription;   // as the file has it
     std::string m_strCallsNote;          // comments before the first call
     std::string m_strError;

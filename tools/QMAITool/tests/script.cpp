@@ -316,6 +316,21 @@ TEST_F(Script, NamesNeverCostAnotherFile)
     EXPECT_NE(_access(".\\Data\\AI\\Unit\\Spearman_Day.ai", 0), 0);
 }
 
+TEST_F(Script, IsSavedWholeAlsoWhenItsFileWentAway)
+{
+    m_Unit.LoadElements();
+    CAIElementData& element = *m_Unit.FindElement("Default");
+    const std::string original = ReadText(element.m_strPath);
+    for (const char* szDescription : {"first", "second"}) {
+        std::filesystem::remove("Data/AI/Unit/Spearman_Default.ai");
+        element.m_strDescription = szDescription;
+        EXPECT_TRUE(element.Save());
+    }
+    const std::string saved = ReadText(element.m_strPath), end = "AI_DESCRIPTION_END";
+    EXPECT_NE(saved.find("\"second\""), std::string::npos);
+    EXPECT_EQ(saved.substr(saved.find(end)), original.substr(original.find(end)));
+}
+
 TEST_F(Script, ANewOneKeepsWhatItsUnitDoesWithoutFunctions)
 {
     const std::string variables = "AI_GLOBAL_VARIABLE \"comes\" 0 0 AI_GLOBAL_VARIABLE_END\n";
