@@ -268,33 +268,48 @@ LRESULT CParticleGenPaneView::OnMarkModified(WPARAM bPrepare, LPARAM)
     return 0;
 }
 
+/// Particles that somebody else has saved meanwhile do not keep back what is saved with them: they are asked about afterwards.
 LRESULT CParticleGenPaneView::OnWriteParticle(WPARAM, LPARAM)
 {
     if (m_pEntry)
         m_pEntry->TakeCopy(Manager().GetProjectFolder());
-    const auto write = [this](CTwDataStream& stream) { GetGroup()->Save(&stream); };
-    return GetGroup() && m_bModified && !TwSaveStream(m_pEntry->GetGroupPath().c_str(), write);
+    m_bSaveApart = GetGroup() && m_bModified && IsFileUnseen(m_pEntry->GetGroupPath().c_str());
+    return !m_bSaveApart && !WriteGroup();
 }
 
 LRESULT CParticleGenPaneView::OnParticleSaved(WPARAM, LPARAM)
 {
+    if (m_bSaveApart)
+        SaveGroup();
+    else
+        OnGroupSaved();
+    return 0;
+}
+
+bool CParticleGenPaneView::WriteGroup()
+{
+    const auto write = [this](CTwDataStream& stream) { GetGroup()->Save(&stream); };
+    return !GetGroup() || !m_bModified || TwSaveStream(m_pEntry->GetGroupPath().c_str(), write);
+}
+
+void CParticleGenPaneView::OnGroupSaved()
+{
     if (!GetGroup() || !m_bModified)
-        return 0;
+        return;
     SetModified(false);
     std::set<CString> textures;
     for (int i = 0; i < GetGroup()->GetEmitterCount(); ++i)
         textures.insert(GetTexturePath(i));
     TellOfFilesElsewhere(m_pEntry->GetGroupPath(), textures);
-    return 0;
 }
 
 bool CParticleGenPaneView::SaveGroup()
 {
     if (m_pEntry)
         m_pEntry->TakeCopy(Manager().GetProjectFolder());
-    if (!GetGroup() || !SaveFiles(m_pEntry->GetGroupPath(), [this] { return OnWriteParticle(0, 0) == 0; }))
+    if (!GetGroup() || !SaveFiles(m_pEntry->GetGroupPath(), [this] { return WriteGroup(); }))
         return false;
-    OnParticleSaved(0, 0);
+    OnGroupSaved();
     return true;
 }
 

@@ -68,6 +68,8 @@ private:
     void ChangeEmitters(const std::function<void(CTwParticleGroup&)>& change);
     void SetModified(bool bModified);
     bool SaveGroup();   // false: the user was told why not
+    bool WriteGroup();
+    void OnGroupSaved();
     int SettleChanges();
     bool ReadGroup();
     void EnableControls();
@@ -82,6 +84,7 @@ private:
     std::vector<std::unique_ptr<CFXPropertyItem>> m_Items;   // of the selected parameter group
     int m_nCopied = -1;                                      // emitter
     bool m_bModified = false;
+    bool m_bSaveApart = false;   // from what is being saved
     bool m_bAutoSave = false;
     bool m_bShowAlpha = true;
     bool m_bFilling = false;   // the view fills tree and controls itself

@@ -409,11 +409,15 @@ TEST_F(EffectTool, ParticlesThatAnotherProgramSavedAreReplacedOnlyAfterAQuestion
     ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
     const std::string other = ReadBytes(GetPath("smoke.tpf"));
     WriteBytes(GetPath("blaze.tpf"), other);
-    program.Run([] { Manager().SendToGenerator(WM_FX_MARK_MODIFIED); });
+    program.Run([] {
+        Manager().SendToGenerator(WM_FX_MARK_MODIFIED);
+        Manager().SetBackgroundColour(7);
+    });
     for (const int nAnswer : {IDNO, IDYES}) {
         program.Answer(nAnswer);
         program.Command(ID_FILE_SAVE);
         EXPECT_EQ(program.Boxes().size(), 1u);
+        EXPECT_FALSE(program.Run([] { return Manager().IsModified(); }));   // the project is saved
         EXPECT_EQ(ReadBytes(GetPath("blaze.tpf")) == other, nAnswer == IDNO);
     }
 }
