@@ -1,4 +1,5 @@
 #include "TableFiles.h"
+#include "TwUiSystem.h"
 #include "filesave.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
@@ -80,6 +81,17 @@ std::string CTableFiles::GetFirstChanged() const
     return "";
 }
 
+/// Whether a window of the open layout has no name there, as when somebody has put an older table back.
+static bool LacksWindows(const TwUiClassIDManager& table)
+{
+    for (int i = 0; i < g_UiClassID.GetCount(); ++i) {
+        const int hClass = g_UiClassID.GetClassID(i);
+        if (!table.GetName(hClass) && TwUiSystem::GetInstance()->FindWindowByClass(hClass))
+            return true;
+    }
+    return false;
+}
+
 bool CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& history, std::map<int, int>& moved)
 {
     const Texts files = Collect(true, false);
@@ -100,6 +112,8 @@ bool CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& histor
     moved = TwUiClassIDManager::FindMoves(own, m_ClassesRead, now);
     for (TwUiClassIDManager* pClasses : own)
         pClasses->Merge(m_ClassesRead, now, moved);
+    if (LacksWindows(now))
+        std::erase_if(m_Saved, [&](const File& file) { return files.contains(file.first); });
     now.AddMissing(m_ClassesRead);
     m_ClassesRead = now;
     return true;

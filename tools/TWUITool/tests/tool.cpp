@@ -543,6 +543,21 @@ TEST_F(UiTool, UndoKeepsTheNamesThatAColleagueSaved)
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
 
+TEST_F(UiTool, NamesOfItsWindowsReturnToATableThatSomebodyPutBack)
+{
+    Start();
+    const CString strTable = GetPath("Menu\\TwUiClassID.txt"), strOld = ReadBytes(strTable);
+    MakeWindow(1, "Camp", {50, 40});
+    m_pProgram->ChooseFile(GetPath("Menu\\Camp.uit").c_str());
+    m_pProgram->Command(ID_FILE_SAVE);
+    WriteBytes(strTable, strOld);
+    Select({"SN_Camp"});
+    SetProperty("Width", "123");
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_NE(ReadBytes(strTable).find("SN_Camp"), CString::npos);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
 TEST_F(UiTool, ScenesThatTwoPeopleMakeAtOnceHaveNumbersOfTheirOwn)
 {
     Start();
