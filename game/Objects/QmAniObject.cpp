@@ -100,14 +100,15 @@ float CQmAniObject::GetBlendRise()
     if (m_nBlendAni == -1 || !pAni)
         return 0;
     D3DXVECTOR3 way;
-    TwAniBlendInfo info{m_nBlendAni, m_nAniIndex, m_fBlendFrame, m_fFrame, &way};
+    TwAniBlendInfo info{m_nBlendAni, m_nAniIndex, GetSeenFrame(m_nBlendAni, m_fBlendFrame), GetSeenFrame(m_nAniIndex, m_fFrame), &way};
     pAni->BlendBoneMatrices(&info);
     return way.y * m_fBlendWeight;
 }
 
 void CQmAniObject::UpdateMatrix()
 {
-    m_Pose[g_nLogicBuffer] = {m_nAniIndex, m_fFrame, m_nBlendAni, m_fBlendFrame, m_fBlendWeight};
+    const float fBlendFrame = m_nBlendAni == -1 ? 0 : GetSeenFrame(m_nBlendAni, m_fBlendFrame);
+    m_Pose[g_nLogicBuffer] = {m_nAniIndex, GetSeenFrame(m_nAniIndex, m_fFrame), m_nBlendAni, fBlendFrame, m_fBlendWeight};
     CQmBaseObject::UpdateMatrix();
     if (m_nPhysicsUses)
         TakePose(m_Pose[g_nLogicBuffer], m_matWorld[g_nLogicBuffer]);

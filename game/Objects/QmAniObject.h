@@ -63,6 +63,7 @@ protected:
     void StartBlend(int nFrames);       // out of the present pose
     void DropBlend();
     float GetBlendRise();   // how far above the new animation the one that fades out lifts the body
+    virtual float GetSeenFrame(int /*nAni*/, float fFrame) const { return fFrame; }   // what is drawn at a frame of the battle
 
     /// What needs the bones in every update, whether or not a frame shows them.
     enum PHYSICS_USE

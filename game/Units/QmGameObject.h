@@ -251,6 +251,7 @@ private:
     // Animations and signals
     void EndLift();
     void PlayAnimation(int nAni, int nType, bool bForce);
+    float GetSeenFrame(int nAni, float fFrame) const override;
     CTwCross GetFrameAt(const ASSignal& signal, int nFirstParam) const;
     void PlayParticle(const ASSignal& signal);
     void PlayBoneParticle(const ASSignal& signal);

@@ -13,6 +13,7 @@
 #include "twobjectmessages.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -100,6 +101,19 @@ void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
     m_vRootMotion = {0, 0, 0};
     m_nAniType = nType;
     SetAnimation(nAni, nBlendFrames, bForce);
+}
+
+/// Horses and kites set off together; each is seen at another point of its round, so that they don't move in step.
+float CQmGameObject::GetSeenFrame(int nAni, float fFrame) const
+{
+    if ((m_nUnitKind != UNIT_HORSE && m_nUnitKind != UNIT_FLYING) || !HasAnimations())
+        return fFrame;
+    const int nType = m_pUnitInfo->GetAniType(nAni), nLength = GetAniLength(nAni);
+    if ((nType != ANI_STAND && nType != ANI_WALK && nType != ANI_RUN) || nLength < 1)
+        return fFrame;
+    constexpr int nApart = 618, nRound = 1000;   // neighbours are far from each other
+    const int nAhead = (m_Handle.nHandle & 0xffff) * nApart % nRound * nLength / nRound;
+    return std::fmod(fFrame + float(nAhead), float(nLength));
 }
 
 bool CQmGameObject::IsFallenType(int nType) { return nType == ANI_THROWN_UP || nType == ANI_KNOCKED_DOWN || nType == ANI_DEATH; }
