@@ -1,6 +1,7 @@
 #include "twcamera.h"
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include "3ddevice.h"
 #include "intbox3frustum.h"
 #include "twdiagnostics.h"
@@ -220,7 +221,10 @@ void CTwCamera::ApplyRenderDistances() const
 
 void CTwCamera::SortAlphaObjects()
 {
-    const auto getDistance = [](int nObject) { return Kernel().GetObject(nObject)->GetCameraDistance(); };
+    const auto getDistance = [](int nObject) {
+        const CTwObject& object = *Kernel().GetObject(nObject);
+        return object.LiesUnderAll() ? std::numeric_limits<float>::max() : object.GetCameraDistance();
+    };
     std::stable_sort(m_AlphaList.begin(), m_AlphaList.end(), [=](int a, int b) { return getDistance(a) < getDistance(b); });
 }
 

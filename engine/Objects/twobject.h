@@ -82,6 +82,8 @@ public:
     virtual void RenderSubMeshes(C3DDevice* pDevice);   // the alpha pass
     /// Whether the alpha pass draws any of it or of what it carries. Render comes before.
     bool HasAlphaParts();
+    /// Whether it is drawn before all other translucent objects.
+    virtual bool LiesUnderAll() const { return false; }
     virtual void PreRenderShadowMap(C3DDevice* /*pDevice*/) {}
     virtual void RenderShadowMap(C3DDevice* pDevice);
     virtual void PreRenderShadowVolume(C3DDevice* /*pDevice*/) {}

@@ -10,4 +10,7 @@ public:
         m_bInstancing = false;
         m_bAlphaBlend = true;
     }
+
+    /// Its middle may be nearer to the camera than reeds that stand in it.
+    bool LiesUnderAll() const override { return true; }
 };
