@@ -3,6 +3,8 @@
 #include "d3d9link.h"
 #include "framebuffers.h"
 #include <algorithm>
+#include <memory>
+#include <utility>
 
 namespace d3d9 {
 
@@ -261,16 +263,18 @@ void TextureData::Unpack()
 {
     if (!m_nBlockStorage || !HasContext())
         return;
-    std::vector<std::vector<BYTE>> texels(m_LevelData.size());
-    for (UINT i = 0; i < texels.size(); ++i) {
-        texels[i].resize(size_t(GetWidth(i % m_nLevels)) * GetHeight(i % m_nLevels) * m_pFormat->bytes);
-        ReadBack(i / m_nLevels, i % m_nLevels, texels[i]);
-    }
+    const GLuint nBlocks = std::exchange(m_nName, 0);
     ReleaseStorage();
     m_nBlockStorage = 0;
     CreateStorage();
-    for (UINT i = 0; i < texels.size(); ++i)
-        Upload(i / m_nLevels, i % m_nLevels, {0, 0, GetWidth(i % m_nLevels), GetHeight(i % m_nLevels), 0, 1}, texels[i].data());
+    const size_t nBytes = size_t(GetWidth(0)) * GetHeight(0) * m_pFormat->bytes;
+    const auto pTexels = std::make_unique_for_overwrite<BYTE[]>(nBytes);   // of one level after the other
+    for (UINT i = 0; i < m_LevelData.size(); ++i) {
+        const UINT nFace = i / m_nLevels, nLevel = i % m_nLevels, nWidth = GetWidth(nLevel), nHeight = GetHeight(nLevel);
+        glGetTextureSubImage(nBlocks, nLevel, 0, 0, nFace, nWidth, nHeight, 1, m_pFormat->upload, m_pFormat->type, nBytes, pTexels.get());
+        Upload(nFace, nLevel, {0, 0, nWidth, nHeight, 0, 1}, pTexels.get());
+    }
+    glDeleteTextures(1, &nBlocks);
 }
 
 GLuint TextureData::GetName(D3DRESOURCETYPE kind, uint32_t& nSerial)
