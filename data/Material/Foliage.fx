@@ -41,7 +41,7 @@ MODEL InstancedFoliageVertex(float3 position : POSITION, float3 normal : NORMAL,
 float4 FoliagePixel(MODEL i) : COLOR
 {
     float4 surface = tex2D(DiffuseSampler, i.uv);
-    float sun = 0.35 + 0.65 * ReadHardShadow(ShadowSampler, i.light);   // leaves let some of it through
+    float sun = 0.6 + 0.4 * ReadHardShadow(ShadowSampler, i.light);   // leaves let some of it through
     float3 light = LightAmbient.rgb * MaterialAmbient.rgb + LightColor.rgb * MaterialDiffuse.rgb * sun;
     float card = (floor(i.uv.x * 4) + 0.5) / 4;   // each with one of the texture's four pictures; whole ones go, no piece floats
     float blade = step(card, i.normal.x * saturate(MaterialAmbient.w * 3));   // faded leaves would still add up
