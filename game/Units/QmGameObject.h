@@ -202,6 +202,8 @@ protected:
     bool IsInAir();
     bool HasAnimations() const { return !m_pUnitInfo->m_AniList.empty(); }
     float GetMoveSpeed(int nAni) const;   // distance per update
+    /// Whether a wall has long kept it from moving that fast. Asked once in each update in which its player moves it.
+    bool IsHeldUp(float fSpeed);
     void SetRootFlags(int nFlags);
     void ProcessSignals();
     bool IsSignalFrame(const ASSignal& signal);   // it fires in this update
@@ -304,6 +306,7 @@ private:
     float m_fLying = 0;       // 0 upright, 1 along the ground; only seen
     int m_nTurnLeft = 0;      // from how he is seen to his front, after a blow; 1024 make a full turn
     std::vector<STRIKER> m_Strikers;
+    int m_nHeldUp = 0;   // updates
     int m_nFollowCountdown = 0;
     vector2 m_vFollowCheckPos, m_vStrayPos;
     D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update

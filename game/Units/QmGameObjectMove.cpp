@@ -31,6 +31,15 @@ void CQmGameObject::MoveForward(float fSpeed) { m_vMove += (IsZero(m_vDesiredDir
 
 void CQmGameObject::MoveByDirection(const int* pStick, int nCamera) { GetStickDirection(pStick, nCamera, &m_vDesiredDir); }
 
+bool CQmGameObject::IsHeldUp(float fSpeed)
+{
+    constexpr float fLeast = 0.2f;   // of its speed
+    constexpr int nLong = 8;
+    const D3DXVECTOR3 way = GetPosition() - m_vPrevPos;
+    m_nHeldUp = std::hypot(way.x, way.z) < fSpeed * fLeast ? m_nHeldUp + 1 : 0;
+    return m_nHeldUp > nLong;
+}
+
 void CQmGameObject::SetFront(const D3DXVECTOR3& front)
 {
     m_Cross.m_ZVector = {front.x, front.y, front.z, 0};

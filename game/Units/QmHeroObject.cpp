@@ -110,8 +110,10 @@ void CQmHeroObject::OnStick(const int* pStick)
             ChangeAnimation(ANI_STAND, 0, 0, false);
             return;
         }
-        ChangeAnimation(ANI_RUN, 0, 0, false);
+        const int nRun = m_pUnitInfo->FindAni(ANI_RUN, 0, 0);
+        ChangeAnimation(IsHeldUp(GetMoveSpeed(nRun)) ? ANI_STAND : ANI_RUN, 0, 0, false);
         MoveByDirection(pStick, m_nPlayer);
+        MoveForward(GetSpeed() * GetMoveSpeed(nRun));
     } else {
         constexpr float fAhead = 0.6f;   // cosine: in the air he steers only forwards
         const bool bInAir =
@@ -120,8 +122,8 @@ void CQmHeroObject::OnStick(const int* pStick)
         const D3DXVECTOR3 front = GetFront();
         if (!bInAir || !pStick || !GetStickDirection(pStick, m_nPlayer, &direction) || D3DXVec3Dot(&direction, &front) <= fAhead)
             return;
+        MoveForward(GetSpeed() * GetMoveSpeed(m_nAniIndex));
     }
-    MoveForward(GetSpeed() * GetMoveSpeed(m_nAniIndex));
 }
 
 void CQmHeroObject::OnButton(int nButton)

@@ -159,11 +159,13 @@ intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intp
             pRider->ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
         return 1;
     }
-    ChangeAnimation(ANI_RUN, 0, ANI_ATTR_RIDING, false);
+    const float fSpeed = GetMoveSpeed(m_pUnitInfo->FindAni(ANI_RUN, 0, ANI_ATTR_RIDING));
+    const int nType = IsHeldUp(fSpeed) ? ANI_STAND : ANI_RUN;
+    ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
     if (pRider && TypeHasFlag(pRider->GetCurAniType(), 0))
-        pRider->ChangeAnimation(ANI_RUN, 0, ANI_ATTR_RIDING, false);
+        pRider->ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
     MoveByDirection(reinterpret_cast<const int*>(p1), m_nRidingPlayer);
-    MoveForward(GetMoveSpeed(m_nAniIndex));
+    MoveForward(fSpeed);
     return 1;
 }
 
@@ -182,6 +184,43 @@ void CQmHorseObject::TurnToDirection()
     }
     SetFront(m_vDesiredDir);
     m_vDesiredDir = {0, 0, 0};
+}
+
+void CQmHorseObject::PushNeighbours()
+{
+    CQmFootSoldier::PushNeighbours();
+    const CQmGameObject* pRider = ToUnit(m_Rider);
+    const CQmTroopObject* pTroop = ToTroop(pRider ? pRider->GetTroopHandle() : CSmartPtr());
+    // In peace, riders whose places lie close together would push each other for ever.
+    if (!IsDead() && (IsSteered() || (pTroop && pTroop->IsInMelee())))
+        PushAside();
+}
+
+/// Makes room for its whole length, where the push from its middle leaves others within its head and its croup.
+void CQmHorseObject::PushAside()
+{
+    constexpr float fHalfLength = 110, fHalfWidth = 55, fMiddleToChest = 70;
+    const float fStrength = IsMovingType() ? 6 : 3;
+    const D3DXVECTOR3 front = GetFront(), right(front.z, 0, -front.x);
+    const auto isInside = [&](const D3DXVECTOR3& place) {
+        const D3DXVECTOR3 way = place - m_vAnchorPos;
+        return std::abs(D3DXVec3Dot(&way, &front)) < fHalfLength && std::abs(D3DXVec3Dot(&way, &right)) < fHalfWidth;
+    };
+    static std::vector<CSmartPtr> found;
+    found.clear();
+    CQmWorld::GetInstance()->GetUnitsInRange(m_vAnchorPos, fHalfLength + fMiddleToChest, found);
+    for (const CSmartPtr& hUnit : found) {
+        CQmGameObject& unit = *ToUnit(hUnit);
+        if (&unit == this || !unit.m_bEnable || unit.IsDead() || IsFallenType(unit.GetCurAniType()) || unit.m_nUnitKind == UNIT_FLYING ||
+            unit.GetFighter().m_nUnitKind == UNIT_HERO)
+            continue;
+        const D3DXVECTOR3 place = unit.m_vAnchorPos, chest = Axis(unit.m_Cross.m_ZVector) * fMiddleToChest;
+        const bool bIsLong = unit.m_nUnitKind == UNIT_HORSE;
+        if (!isInside(place) && !(bIsLong && (isInside(place + chest) || isInside(place - chest))))
+            continue;
+        const D3DXVECTOR3 way = place - m_vAnchorPos;
+        unit.Push(right * (D3DXVec3Dot(&way, &right) < 0 ? -fStrength : fStrength));
+    }
 }
 
 void CQmHorseObject::MoveForward(float fSpeed) { m_vMove += GetFront() * fSpeed; }

@@ -10,6 +10,7 @@ public:
 
     void Process() override;
     intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
+    void PushNeighbours() override;
     void TurnToDirection() override;
     bool FindPropTop(float x, float z, float* pTop) override;
     void ActOnTarget(const CSmartPtr& hUnit) override;
@@ -25,6 +26,7 @@ private:
     void DropRider();   // when one of both has died, or is gone
     void SyncRider();
     void AimAnew();
+    void PushAside();
     void KeepOutOfMelee();
 
     int m_nRidingPlayer = -1;   // whose hero rides; -1: another rider

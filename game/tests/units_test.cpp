@@ -469,6 +469,51 @@ TEST_F(Units, HorsesLeaveTheHeroTheRoomWhereHeStands)
     EXPECT_GT(D3DXVec3Length(&way), 120);
 }
 
+TEST_F(Units, MenMakeRoomForAHorseThatGallopsThroughThem)
+{
+    Start();
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    Press('K', 1);
+    Run(60);
+    ASSERT_TRUE(Hero().IsMounted());
+    std::vector<CQmGameObject*> men;
+    for (const float x : {5050.0f, 5080.0f, 5110.0f})
+        men.push_back(&Make(SPEARMAN, FRIENDS, x, 5700));
+    SetKeyDown('W', true);
+    for (int i = 0; i < 90; ++i) {
+        Run(1);
+        for (const CQmGameObject* pMan : men) {
+            const D3DXVECTOR3 way = pMan->m_Cross.GetPosition() - horse.m_Cross.GetPosition();
+            EXPECT_TRUE(std::abs(way.z) > 20 || std::abs(way.x) > 35) << way.x;
+        }
+    }
+    SetKeyDown('W', false);
+    EXPECT_GT(horse.m_Cross.m_Position.z, 6000);
+}
+
+/// He used to run on the spot, and his horse to gallop.
+TEST_F(Units, WhomAWallStopsStandsBeforeIt)
+{
+    for (const bool bRides : {false, true}) {
+        Start();
+        for (int x = 0; x < World().m_pMap->m_nAttrWidth; ++x)
+            SetCell(x, 60, GROUND_BLOCKED);
+        CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+        if (bRides)
+            Press('K', 1);
+        Run(60);
+        CQmGameObject& unit = bRides ? static_cast<CQmGameObject&>(horse) : Hero();
+        SetKeyDown('W', true);
+        Run(20);
+        EXPECT_TRUE(unit.IsMovingType()) << bRides;
+        Run(120);
+        EXPECT_TRUE(unit.IsStandingType()) << bRides;
+        SetKeyDown('W', false);
+        Press('S', 60);
+        EXPECT_LT(unit.m_Cross.m_Position.z, 5800) << bRides;
+    }
+}
+
 TEST_F(Units, MenWhoBeginAtOnePlaceStepApart)
 {
     Start();
