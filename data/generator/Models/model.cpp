@@ -200,12 +200,13 @@ void Model::AddShape(Script& script, Shape shape, Build build)
     ReadLook(script, shape);
     static constexpr float shares[DETAILS] = {1, 0.65f, 0.5f};   // of the sides
     const int nSides = shape.Surface.nSides;
+    const int nFewest = nSides == 4 && shape.fSize > 100 ? 4 : 3;   // a square roof would lie in the shadow of one with three
     for (const Detail detail : {FINE, PLAIN, COARSE}) {
         Mesh& target = m_Parts.back().Details[detail];
         if (detail == COARSE && shape.fSize < 10 && !target.Triangles.empty())
             continue;
         shape.nDetail = detail;
-        shape.Surface.nSides = detail == FINE ? nSides : std::max(int(float(nSides) * shares[detail] + 0.4f), 3);
+        shape.Surface.nSides = detail == FINE ? nSides : std::max(int(float(nSides) * shares[detail] + 0.4f), nFewest);
         Mesh mesh;
         build(mesh, shape);
         if (GetLongest(shape.vTurn) > 0) {
