@@ -5,7 +5,7 @@
 CTwOverlayPass::CTwOverlayPass(C3DDevice* pDevice, int nLook) : m_pDevice(pDevice)
 {
     constexpr DWORD nFaded = 0x50000000;
-    constexpr float fNearer = -2e-5f;   // in depth, so that what lies on the ground is seen whole
+    const float fNearer = nLook & OVERLAY_ON_WATER ? -2e-6f : -2e-5f;   // in depth, so that what lies on the ground is seen whole
     const bool bDepth = nLook & OVERLAY_DEPTH, bBlend = nLook & OVERLAY_BLEND, bFaded = nLook & OVERLAY_FADED;
     pDevice->PushState();
     pDevice->SetVertexShader(nullptr);

@@ -17,7 +17,8 @@ enum OVERLAY_LOOK
     OVERLAY_DEPTH = 1,   // hidden by what stands before it
     OVERLAY_BLEND = 2,
     OVERLAY_WIREFRAME = 4,
-    OVERLAY_FADED = 8,   // a third of its colour, whatever the vertices say
+    OVERLAY_FADED = 8,       // a third of its colour, whatever the vertices say
+    OVERLAY_ON_WATER = 16,   // lies on level water: bridges stay above it also from afar
 };
 
 /// While it lives, the device draws overlay vertices in their own colours; then its old states return.

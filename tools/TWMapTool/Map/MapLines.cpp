@@ -267,7 +267,7 @@ std::vector<TwOverlayVertex> CTwWaterList::GetRibbon(int nStrip) const
 
 void CTwWaterList::Draw(C3DDevice* pDevice, bool bFull) const
 {
-    const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND | (bFull ? 0 : OVERLAY_FADED));
+    const CTwOverlayPass pass(pDevice, OVERLAY_DEPTH | OVERLAY_BLEND | OVERLAY_ON_WATER | (bFull ? 0 : OVERLAY_FADED));
     for (size_t i = 0; i < m_Strips.size(); ++i)
         pass.Draw(D3DPT_TRIANGLESTRIP, GetRibbon(int(i)));
 }
