@@ -497,6 +497,7 @@ TEST_F(Props, WhatRollsAwayLeavesItsGroundOpen)
     CQmProp& keg = *World().FindProp("Keg");
     auto& type = const_cast<PROP_TYPE_DATA&>(*keg.GetTypeData());
     type.nAttrWidth = type.nAttrHeight = 1;
+    type.nAttrOffsetX = type.nAttrOffsetZ = 0;
     type.pAttrCells = {GROUND_BLOCKED};
     Run(60);
     EXPECT_FALSE(IsOpen(3450, 3050));
