@@ -1,4 +1,5 @@
 // Clothes and faces of foot soldiers; soldiers.model says where each part lies.
+#include <algorithm>
 #include <cmath>
 
 #include "textures.h"
