@@ -232,6 +232,9 @@ CTwCross CQmGameObject::GetFallenFrame() const
 
 void CQmGameObject::LoseGround()
 {
+    constexpr float fPlanks = -0.68f;   // so fast do they fall; by his own gravity he would sink through them
+    if (m_fGravity == DEFAULT_GRAVITY)
+        m_fGravity = fPlanks;   // until he lands
     if (m_nRagdollState == RAGDOLL_OFF)
         m_nDeathCount = 0;   // until it lies again
 }

@@ -560,6 +560,28 @@ TEST_F(Props, AllFallWithABridgeAlsoTheDead)
     EXPECT_GT(dead.m_nDeathCount, 0);
 }
 
+TEST_F(Props, WhoStoodOnABridgeFallsWithItsPlanks)
+{
+    AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 300;
+    Start();
+    Hero().PlaceOnWorld(5100, 5100);
+    Run(60);   // until his troop knows what is near
+    Hero().PlaceOnWorld(5100, 5100);
+    ASSERT_GT(Hero().m_Cross.m_Position.y, 300);
+    World().FindProp("Bridge")->Break();
+    auto* pPieces = ToKind<CTwClothObject>(Kernel().GetObject(World().FindProp("Bridge")->m_nObjectIndex));
+    ASSERT_TRUE(pPieces);
+    const auto getDistance = [&] {
+        D3DXVECTOR3 plank;
+        pPieces->FindActor("Span6")->GetGlobalPosition(plank);
+        return Hero().m_Cross.m_Position.y - plank.y;
+    };
+    const float fStart = getDistance();
+    Run(20);
+    EXPECT_LT(Hero().m_Cross.m_Position.y, 250);
+    EXPECT_NEAR(getDistance(), fStart, 30);
+}
+
 TEST_F(Props, BridgeCarriesAHorseThatItsRiderLeft)
 {
     AddProp(BRIDGE, "Bridge", 5000, 5000, 64).y = 100;
