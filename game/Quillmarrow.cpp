@@ -9,9 +9,9 @@
 #include "gui.h"
 #include "resource.h"
 #include "twdebugconsole.h"
-#include "twdiagnostics.h"
 #include "twkernel.h"
 #include "winkeys.h"
+#include "winpath.h"
 
 #include <cstring>
 
@@ -123,7 +123,7 @@ void ChooseLanguage()
 
 int WinMain(HINSTANCE hInstance, HINSTANCE, const char* szCommandLine, int nShow)
 {
-    if (!TwFileExists("data") || TwFileExists("data/CMakeLists.txt")) {   // the sources have such a folder, too
+    if (!IsInStartFolder()) {
         AfxMessageBox("The game must be started in the folder where its data lies.", MB_OK | MB_ICONERROR);
         return 1;
     }

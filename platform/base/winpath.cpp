@@ -147,6 +147,13 @@ bool PathExists(const std::string& linuxPath)
     return lstat(linuxPath.c_str(), &info) == 0;
 }
 
+bool IsInStartFolder()
+{
+    std::error_code ignored;
+    const std::filesystem::path data = ToLinuxPath("data");
+    return std::filesystem::exists(data, ignored) && !std::filesystem::exists(data / "CMakeLists.txt", ignored);
+}
+
 std::string ToLinuxPath(const char* szPath)
 {
     std::string_view rest = szPath;

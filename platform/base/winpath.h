@@ -12,6 +12,9 @@ std::string ToLinuxPath(const char* szPath);
 /// Of a Linux path: also a link that leads nowhere exists.
 bool PathExists(const std::string& linuxPath);
 
+/// Whether the folder "data" beside the program is the one that the build makes: the sources have such a folder, too.
+bool IsInStartFolder();
+
 /// "/srv/Data" -> "C:\srv\Data"; a relative name stays relative.
 std::string ToDrivePath(std::string_view linuxPath);
 

@@ -1,7 +1,6 @@
 #include "ToolApp.h"
 #include "savefiles.h"
 #include "winpath.h"
-#include <filesystem>
 
 // Resources that every tool has
 constexpr UINT ABOUT_DIALOG = 100, MAIN_FRAME = 128;
@@ -14,8 +13,7 @@ const MsgMap& CToolApp::Map()
 
 bool CToolApp::ShowMainWindow(const CRuntimeClass* pDocument, const CRuntimeClass* pFrame, const CRuntimeClass* pView, UINT nRecentFiles)
 {
-    const std::filesystem::path data = ToLinuxPath("data");
-    if (!exists(data) || exists(data / "CMakeLists.txt")) {   // the sources have such a folder, too
+    if (!IsInStartFolder()) {
         AfxMessageBox("The tool must be started in the folder where the game's data lies.", MB_OK | MB_ICONERROR);
         return false;
     }

@@ -154,7 +154,9 @@ TEST_F(GridTest, OpensTheListOfAnItemThatTakesNoText)
         pItem->Constraints() = {"Melee", "Range", "Siege"};
     });
     ClickValue("Kind");
-    const MSG key{.message = WM_KEYDOWN, .wParam = 'S'};
+    MSG key{};
+    key.message = WM_KEYDOWN;
+    key.wParam = 'S';
     EXPECT_TRUE(m_Program.Run([&] { return IsKeyOfEdit(&key); }));   // also where S is a key of the program
     m_Program.Type("S");
     m_Program.Key(VK_RETURN);
