@@ -156,7 +156,7 @@ void CQmCameraObject::Fly()
     frame.RotateYaw(int(right.x * -fTurn));
     frame.RotatePitch(int(right.y * fTurn));
     if (!GetEditMode()) {   // there a camera may lie wherever its author wants it
-        constexpr float fAboveGround = 100;
+        constexpr float fAboveGround = 300;
         position +=
             Axis(frame.m_YVector) * (fClimb * (Input().IsButtonDown(m_nPad, BUTTON_BACK) - Input().IsButtonDown(m_nPad, BUTTON_CONFIRM)));
         position.y = std::max(position.y, Kernel().GetWorldHeight(position.x, position.z) + fAboveGround);
@@ -327,7 +327,7 @@ D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXV
     const D3DXVECTOR3 way = vPlace - vAim;
     const float fAside = std::max(std::hypot(way.x, way.z), 1.0f);
     const CQmGameObject* pUnit = ToUnit(m_hTarget);
-    const CQmTroopObject* pTroop = pUnit ? ToTroop(pUnit->m_Troop) : nullptr;
+    const CQmTroopObject* pTroop = pUnit ? ToTroop(pUnit->GetFighter().m_Troop) : nullptr;
     const Sight sight{vAim, {way.x / fAside, 0, way.z / fAside}, D3DXVec3Length(&way), pTroop};
     const float fChosen = std::atan2(way.y, fAside);
     const float fOverGround = sight.Rise(fChosen, 0);   // men stand on it: below it nobody would hide him
@@ -341,7 +341,7 @@ D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXV
 /// Stays behind the target, on the side from which it saw it last, and in view of it.
 void CQmCameraObject::Follow()
 {
-    constexpr float fShoulders = 140, fSmoothStep = 20, fFieldOfView = 0.4f;
+    constexpr float fShoulders = 140, fSmoothStep = 20, fFieldOfView = 0.4f, fUsualDistance = 1000;
     constexpr float fLevel = 0.17f, fTiltPerLift = 0.006f;   // while it looks ahead over men, he stands lower in the picture
     int nYaw = 0;
     bool bMoved = false;
@@ -362,14 +362,16 @@ void CQmCameraObject::Follow()
         m_nWantedLift = 0;
     m_bTurnsAhead = m_bTurnsAhead && m_nAheadUpdates > 0 && !bMoved;
     view.RotateYawMatrix(m_bTurnsAhead ? TurnAhead(view) : nYaw);
+    const D3DXVECTOR3 behind = aim - Axis(view.m_ZVector) * std::max(m_fDistance, fUsualDistance);
     m_nLift += std::clamp(m_nWantedLift - m_nLift, -1, 1);
     view.RotatePitch(m_nPitch - m_nLift);
-    m_vEye = aim - Axis(view.m_ZVector) * m_fDistance;
+    const D3DXVECTOR3 eye = aim - Axis(view.m_ZVector) * m_fDistance;
+    m_vEye = behind;   // however near or steeply above him it is: who runs sideways would circle round it
 
-    const D3DXVECTOR3 lag = GetNextPlace(m_vSmoothEye, m_vEye, aim) - m_vSmoothEye;
+    const D3DXVECTOR3 lag = GetNextPlace(m_vSmoothEye, eye, aim) - m_vSmoothEye;
     const float fDistance = D3DXVec3Length(&lag);
     if (bMoved || !m_bGlides || fDistance <= fSmoothStep) {
-        m_vSmoothEye = m_vEye;
+        m_vSmoothEye = eye;
     } else {
         D3DXVECTOR3 side = m_vSmoothEye + lag * (fSmoothStep / fDistance) - aim;
         D3DXVec3Normalize(&side, &side);

@@ -28,7 +28,8 @@ enum
     ANI_AIR_ATTACK_1 = 13,
     ANI_ORB = 15,   // index 0 a burst begins, 1 it ends, 2 the ability
     ANI_AIR_ATTACK_2 = 16,
-    ANI_AIR_ATTACK_3 = 17
+    ANI_AIR_ATTACK_3 = 17,
+    ANI_DODGE = 20
 };
 
 void SendEffect(int nEffect, int nMsg)
@@ -71,6 +72,8 @@ void CQmHeroObject::PushNeighbours()
 {
     constexpr float fStrength = 5;
     constexpr int nHorse = 130;   // from its middle to its head
+    if (m_nAniType == ANI_MOUNT)
+        return;   // the horse waits until he has climbed down
     FindNeighbours(nHorse);
     PushNeighboursBy(fStrength, nHorse);
 }
@@ -245,7 +248,7 @@ void CQmHeroObject::LinkCombo(const ASSignal& signal)
     Aim();
 }
 
-/// Turns to the enemy who stands best where the stick points.
+/// Turns to the enemy who stands best where the stick points; a dodge leads just there.
 void CQmHeroObject::Aim()
 {
     constexpr float fReach = 300, fWidest = 0.5f;   // cosine
@@ -259,7 +262,8 @@ void CQmHeroObject::Aim()
         return;
     }
     std::vector<CSmartPtr> units;
-    World().GetEnemyUnitsInRange(m_nTeam, GetPosition(), fReach, units);
+    if (m_nAniType != ANI_DODGE)
+        World().GetEnemyUnitsInRange(m_nTeam, GetPosition(), fReach, units);
     float fBest = fWidest;
     D3DXVECTOR3 target = wanted;
     for (const CSmartPtr& hUnit : units) {
