@@ -171,6 +171,7 @@ static void ProcessDebugInput()
 /// Runs in every update, whether or not a frame is drawn, because bodies that push others change the battle.
 static void StepPhysics()
 {
+    Kernel().ProcessPreCommands();
     Kernel().MoveLinkedObjects();
     Kernel().SimulatePhysics(1.0f / UPDATES_PER_SECOND);
     if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())

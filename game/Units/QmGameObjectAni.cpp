@@ -93,7 +93,11 @@ void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
 {
     constexpr int nFallAgain = 40;   // who lies is thrown up from there, and doesn't rise before
     const int nBlendFrames = HasAnimations() ? m_pUnitInfo->GetAniBlendFrame(m_nAniIndex) : 0;
-    const bool bStarts = bForce || nAni != m_nAniIndex, bFallsAgain = IsFallenType(m_nAniType) && IsFallenType(nType);
+    constexpr int ANI_GETS_UP = 8, ANI_FLINCH = 6;
+    const bool bRises = m_nAniType == ANI_GETS_UP && m_fFrame < 24 && (IsFallenType(nType) || nType == ANI_FLINCH);   // he is still down
+    const bool bStarts = bForce || nAni != m_nAniIndex, bFallsAgain = (IsFallenType(m_nAniType) && IsFallenType(nType)) || bRises;
+    if (bStarts && bRises)
+        DropBlend();
     if (bStarts && m_nBlendAni != -1 && m_fBlendWeight < 0.5f)
         DropBlend();   // the next one starts from the animation that is mostly seen
     if (bStarts && m_nBlendAni == -1 && (bFallsAgain || nAni == m_nAniIndex))

@@ -292,7 +292,8 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
             m_bLootDone = true;
     }
     EndLift();
-    ChangeAnimation(nType, nIndex, nAttr, true);
+    const bool bLies = throws(m_nAniType) || m_nAniType == 8;   // on his back or on his face, and so he falls again
+    ChangeAnimation(nType, nIndex, bLies && throws(nType) && !IsMounted() ? GetCurAniAttr() & ANI_ATTR_BEHIND : nAttr, true);
     if (throws(nType)) {
         m_fVertSpeed = fVertSpeed;
         m_bGravity = true;   // also of who stands on a wall
