@@ -24,6 +24,22 @@ void CTwHeightFieldPatch::OnTrigger(int, CTwPhysicsActorBase*)
     m_nLastTouchFrame = static_cast<CTwPhysicsMgr*>(s_pPhysicsMgr)->GetFrameCount();
 }
 
+/// Two triangles for each cell between the corners, which stand row by row.
+static std::vector<UINT> MakeTriangles(const std::vector<float>& vertices)
+{
+    const UINT nCorners = UINT(vertices.size() / 3);
+    UINT nRow = 1;   // corners
+    while (nRow < nCorners && vertices[size_t(nRow) * 3 + 2] == vertices[2])
+        ++nRow;
+    std::vector<UINT> triangles;
+    for (UINT nFirst = 0; nFirst + nRow < nCorners; nFirst += nRow)
+        for (UINT a = nFirst; a < nFirst + nRow - 1; ++a) {
+            const UINT b = a + nRow;
+            triangles.insert(triangles.end(), {a, b, b + 1, a, b + 1, a + 1});
+        }
+    return triangles;
+}
+
 void CTwHeightFieldPatch::Cook()
 {
     if (!TwAssert(m_pActor == nullptr, "m_pActor == 0"))
@@ -31,7 +47,7 @@ void CTwHeightFieldPatch::Cook()
     m_bPending = false;
 
     constexpr float fSolidDownTo = -2000;
-    m_pMesh = TwMakeTriangleMesh(m_Vertices, m_Triangles, fSolidDownTo);
+    m_pMesh = TwMakeTriangleMesh(m_Vertices, MakeTriangles(m_Vertices), fSolidDownTo);
     if (!m_pMesh)
         return;
 
@@ -68,6 +84,7 @@ CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
         for (int nColumn = 0; nColumn < nWidth; nColumn += nSide) {
             const int w = std::min(nWidth - nColumn, nSide), h = std::min(nHeight - nRow, nSide);
             std::vector<float> vertices;
+            vertices.reserve(size_t(w + 1) * (h + 1) * 3);
             float fLowest = pHeights[nRow * (nWidth + 1) + nColumn], fHighest = fLowest;
             for (int z = nRow; z <= nRow + h; ++z)
                 for (int x = nColumn; x <= nColumn + w; ++x) {
@@ -77,14 +94,8 @@ CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
                     for (float fValue : {fCellSize * x, fHeight, fCellSize * z})
                         vertices.push_back(fValue * GetPhysicsScale());
                 }
-            std::vector<UINT> triangles;
-            for (int z = 0; z < h; ++z)
-                for (int x = 0; x < w; ++x) {
-                    const UINT a = UINT(z * (w + 1) + x), b = a + UINT(w) + 1;
-                    triangles.insert(triangles.end(), {a, b, b + 1, a, b + 1, a + 1});
-                }
 
-            auto pPatch = std::make_unique<CTwHeightFieldPatch>(std::move(vertices), std::move(triangles));
+            auto pPatch = std::make_unique<CTwHeightFieldPatch>(std::move(vertices), std::vector<UINT>());
             const D3DXVECTOR3 half(fCellSize * w / 2 + fMargin, (fHighest - fLowest) / 2 + fMargin, fCellSize * h / 2 + fMargin);
             D3DXMATRIX pose;
             D3DXMatrixTranslation(&pose, fCellSize * (nColumn + w / 2.0f), (fLowest + fHighest) / 2, fCellSize * (nRow + h / 2.0f));

@@ -35,7 +35,8 @@ std::unique_ptr<btCollisionShape> MakeForm(const NxShapeDesc& shape)
         const NxVec3& half = shape.halfExtents;
         auto box = std::make_unique<btBoxShape>(ToBullet(half));
         box->setMargin(std::min(0.04f, std::min({half.x, half.y, half.z}) / 5));
-        box->initializePolyhedralFeatures();
+        if (!shape.flags)   // triggers meet others without them; there may be thousands
+            box->initializePolyhedralFeatures();
         return box;
     }
     case NX_CAPSULE:
@@ -429,16 +430,19 @@ void NxScene::Data::ProjectJoints(float fSeconds)
 /// Thin bodies can pass a mesh within one step. Where the mesh is solid below, they are set back onto it.
 void NxScene::Data::LiftFromGround()
 {
+    std::vector<NxActor*> moving;   // few of all: a stage may have thousands of grounds and bodies
+    std::copy_if(actors.begin(), actors.end(), std::back_inserter(moving),
+                 [](const NxActor* pActor) { return pActor->m->IsMovable() && pActor->m->body->isActive(); });
     for (NxActor* pGround : grounds) {
         btVector3 low, high;
         pGround->m->body->getAabb(low, high);
         const NxGround& surfaces = pGround->m->shapeData[0]->mesh->ground;
         const btVector3 origin = pGround->m->body->getWorldTransform().getOrigin();
-        for (NxActor* pActor : actors) {
+        for (NxActor* pActor : moving) {
             btRigidBody& body = *pActor->m->body;
             const btVector3 center = body.getWorldTransform().getOrigin();
             if (center.y() >= high.y() || center.x() < low.x() || center.x() > high.x() || center.z() < low.z() || center.z() > high.z() ||
-                !pActor->m->IsMovable() || !body.isActive() || !dispatcher.MayCollide(&body, pGround->m->body.get()))
+                !dispatcher.MayCollide(&body, pGround->m->body.get()))
                 continue;
             const float fSurface = surfaces.FindHeight(center.x() - origin.x(), center.z() - origin.z()) + origin.y();
             if (fSurface <= center.y())

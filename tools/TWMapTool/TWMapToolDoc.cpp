@@ -300,21 +300,25 @@ void CTWMapToolDoc::Exchange(UNDO_PART part, MapStep& step)
 {
     const TWHeightMap& land = m_Map.m_Height;
     switch (part) {
-    case UNDO_HEIGHT:
+    case UNDO_HEIGHT: {
         step.Heights.Exchange(m_Map.m_Height.vecHeight);
-        m_Grid.RefreshAll();
+        const auto [nFirst, nLast] = step.Heights.GetRows(land.nCellsX + 1);
+        m_Grid.RefreshHeights(0, nFirst - 1, land.nCellsX, nLast + 1);
         m_Props.ReseatAll();
         FollowTerrain();
         break;
+    }
     case UNDO_BLEND:
         step.Texels.Exchange(m_Blend.GetMap().m_Texels);
         m_Blend.Upload();
         break;
     case UNDO_COLOR:
-    case UNDO_VERTEX_ATTRIBUTE:
+    case UNDO_VERTEX_ATTRIBUTE: {
         step.Texels.Exchange(part == UNDO_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
-        m_Grid.RefreshWorldPatches(0, 0, land.nCellsX, land.nCellsZ);
+        const auto [nFirst, nLast] = step.Texels.GetRows(land.nCellsX + 1);
+        m_Grid.RefreshWorldPatches(0, nFirst - 1, land.nCellsX, nLast + 1);
         break;
+    }
     case UNDO_PROP:
         m_LastProps.swap(*step.Props);
         FollowPropNames(m_LastProps, step.OtherTexts);

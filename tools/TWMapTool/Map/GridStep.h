@@ -31,6 +31,14 @@ public:
     }
     bool IsEmpty() const { return m_Blocks.empty(); }
 
+    /// The rows of that many values which it changes, first and last.
+    std::pair<int, int> GetRows(int nWidth) const
+    {
+        if (IsEmpty())
+            return {0, -1};
+        return {int(m_Blocks.begin()->first * SIZE / size_t(nWidth)), int((m_Blocks.rbegin()->first * SIZE + SIZE - 1) / size_t(nWidth))};
+    }
+
     /// Undoes the edit, or does it again.
     void Exchange(std::vector<T>& values)
     {
