@@ -82,7 +82,13 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
         if (nOldHash == nHash)
             return;
         if (!m_Earlier.count({name, nOldHash})) {
-            std::printf("kept, since it was changed: %s\n", path.c_str());
+            const auto made = m_Earlier.lower_bound({name, 0});
+            const bool bBoth = made != m_Earlier.end() && made->first == name && !m_Earlier.count({name, nHash});
+            std::printf(bBoth ? "kept, since it was changed, but the sources have changed, too (bring both together before you copy it there): %s\n"
+                              : "kept, since it was changed: %s\n",
+                        path.c_str());
+            if (bBoth)
+                m_Made[name] = made->second;   // says so until both are the same
             return;
         }
     }
