@@ -1,6 +1,7 @@
 #include "context.h"
 #include "winsystem.h"
 #include <X11/Xlib.h>
+#include <algorithm>
 #include <cstdlib>
 #include <malloc.h>
 #include <string>
@@ -63,6 +64,14 @@ void SetFixedStates()
         glVertexAttrib4f(nInput, 0, 0, 0, 0);
 }
 
+bool HasFeatures()
+{
+    static const char* const extensions[] = {"GL_ARB_direct_state_access", "GL_ARB_clip_control",   "GL_ARB_get_texture_sub_image",
+                                             "GL_ARB_buffer_storage",      "GL_ARB_clear_texture", "GL_ARB_multi_bind",
+                                             "GL_ARB_texture_mirror_clamp_to_edge"};
+    return epoxy_gl_version() >= 45 || std::all_of(std::begin(extensions), std::end(extensions), epoxy_has_gl_extension);
+}
+
 /// The software renderer takes and frees many megabytes in every frame. Returning them to the system each time costs half of it.
 void KeepFreedMemory()
 {
@@ -91,11 +100,12 @@ bool OpenContext()
     }
     const bool bDebug = IsUnattended();
     // Indices of a damaged file may lead past a buffer's end. Not every driver offers to check them.
-    for (const EGLint nRobust : {EGL_TRUE, EGL_FALSE}) {
+    // Some drivers have all that is needed of 4.5 as extensions, but call themselves 4.3.
+    for (const auto [nMinor, nRobust] : {std::pair<EGLint, EGLint>{5, EGL_TRUE}, {5, EGL_FALSE}, {3, EGL_TRUE}, {3, EGL_FALSE}}) {
         const EGLint attributes[] = {EGL_CONTEXT_MAJOR_VERSION,
                                      4,
                                      EGL_CONTEXT_MINOR_VERSION,
-                                     5,
+                                     nMinor,
                                      EGL_CONTEXT_OPENGL_PROFILE_MASK,
                                      EGL_CONTEXT_OPENGL_CORE_PROFILE_BIT,
                                      EGL_CONTEXT_OPENGL_DEBUG,
@@ -106,7 +116,7 @@ bool OpenContext()
         if (c.context == EGL_NO_CONTEXT)
             c.context = eglCreateContext(c.display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, attributes);
     }
-    if (c.context == EGL_NO_CONTEXT || !eglMakeCurrent(c.display, EGL_NO_SURFACE, EGL_NO_SURFACE, c.context)) {
+    if (c.context == EGL_NO_CONTEXT || !eglMakeCurrent(c.display, EGL_NO_SURFACE, EGL_NO_SURFACE, c.context) || !HasFeatures()) {
         Report("OpenGL 4.5 is not available");
         return false;
     }
@@ -181,6 +191,13 @@ void SelectSurface(EGLSurface pSurface)
 }
 
 void SwapSurface(EGLSurface pSurface) { eglSwapBuffers(g_Context.display, pSurface); }
+
+int GetSurfaceWidth(EGLSurface pSurface)
+{
+    EGLint nWidth = 0;
+    eglQuerySurface(g_Context.display, pSurface, EGL_WIDTH, &nWidth);
+    return nWidth;
+}
 
 int GetSurfaceHeight(EGLSurface pSurface)
 {

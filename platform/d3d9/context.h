@@ -27,7 +27,8 @@ D3DWindowHost* GetWindowHost();
 EGLSurface CreateWindowSurface(unsigned long xWindow);
 void SelectSurface(EGLSurface pSurface);
 void SwapSurface(EGLSurface pSurface);
-int GetSurfaceHeight(EGLSurface pSurface);   // in pixels
+int GetSurfaceWidth(EGLSurface pSurface);   // in pixels
+int GetSurfaceHeight(EGLSurface pSurface);
 void DestroySurface(EGLSurface pSurface);
 
 extern D3DCounters g_Counters;

@@ -297,6 +297,15 @@ void KnownStates::OpenMasks()
     SetStencilMask(~0u);
 }
 
+void KnownStates::ClearColor()
+{
+    const DWORD nMask = m_ColorMask;
+    SetColorMask(15);
+    glClearColor(0, 0, 0, 1);
+    glClear(GL_COLOR_BUFFER_BIT);
+    SetColorMask(nMask);
+}
+
 void KnownStates::BindTexture(UINT nStage, GLuint nName, uint32_t nSerial)
 {
     if (!Differs(m_Textures[nStage], nSerial))

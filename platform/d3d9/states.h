@@ -60,6 +60,8 @@ public:
     void Apply(const DeviceState& state, UINT nGroups, float fScale);
     /// Opens all write masks for a clear.
     void OpenMasks();
+    /// Makes the bound framebuffer black.
+    void ClearColor();
     void BindTexture(UINT nStage, GLuint nName, uint32_t nSerial);
     void BindSampler(UINT nStage, GLuint nSampler);
     /// False when it is in use already.

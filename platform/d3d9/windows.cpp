@@ -72,10 +72,12 @@ void ShowWindow(HWND hWindow, Window& window)
         return;
     SelectSurface(window.surface);
     const GLint nWidth = window.picture->GetPixelWidth(), nHeight = window.picture->GetPixelHeight();
-    const GLint nBottom = GetSurfaceHeight(window.surface);
+    const GLint nRight = GetSurfaceWidth(window.surface), nBottom = GetSurfaceHeight(window.surface);
     GetKnownStates().BindFramebuffer({});
     // A context that was born without a surface draws to none until it is told.
     glDrawBuffer(GL_BACK);
+    if (nWidth < nRight || nHeight < nBottom)   // the window has just grown; what it holds there is undefined
+        GetKnownStates().ClearColor();
     // Row 0 of a window is its lowest; the picture hangs from the upper edge.
     glBlitNamedFramebuffer(GetFramebuffer(window.picture.Get(), nullptr).name, 0, 0, 0, nWidth, nHeight, 0, nBottom, nWidth,
                            nBottom - nHeight, GL_COLOR_BUFFER_BIT, GL_NEAREST);
