@@ -135,7 +135,10 @@ void CRMFace::UpdateBlendStep()
     fWeightStep = fBlendFrames != 0 ? std::min(fMaxWeight / fBlendFrames, 1.0f) : 1;
 }
 
-float CRMFace::GetWeight(int nFrame) const { return std::max(std::min(float(nFrame - nStartFrame) * fWeightStep, fMaxWeight), 0.0f); }
+float CRMFace::GetWeight(int nFrame) const
+{
+    return fBlendFrames > 0 ? std::clamp(float(nFrame - nStartFrame) / fBlendFrames, 0.0f, 1.0f) : 1;
+}
 
 void CRMFace::ConvertTo40Fps()
 {

@@ -59,9 +59,10 @@ struct CRMFace : CRMTrack
     float fDuration = -1;   // seconds
     int nDurationFrames = -1;
     float fBlendFrames = 1;   // until the weight is highest
+    // Only stored
     float fMaxWeight = 0;
     float fWeightStep = 0;
-    float fWeight = 0;   // only stored
+    float fWeight = 0;
 
     void SetBlendFrames(float fFrames);
     void UpdateBlendStep();

@@ -136,12 +136,10 @@ void CTwAniObject::UpdateBoneMatrices()
 {
     if (IsRagdollLinked()) {
         AllocBoneMatrices();
-        D3DXMATRIX toObject, actor;
+        D3DXMATRIX toObject;
         D3DXMatrixInverse(&toObject, nullptr, &m_Matrix);
-        for (size_t i = 0; i < m_BoneActors.size(); ++i) {
-            m_BoneActors[i]->GetWorldMatrix(actor);
-            m_pBoneMatrices[i] = actor * toObject;
-        }
+        for (int i = 0; i < int(m_BoneActors.size()); ++i)
+            m_pBoneMatrices[i] = GetRagdollSkin(i, toObject);
         return;
     }
     const TwCurrentAni& current = m_CurrentAni[0];

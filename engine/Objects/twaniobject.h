@@ -156,5 +156,6 @@ private:
     void PoseBones();   // as the object stands, which others with the same bones may have changed
     void FollowBones();
     void TakeBonesFromRagdoll();
+    D3DXMATRIX GetRagdollSkin(int nBone, const D3DXMATRIX& toObject) const;
     void DropDeadParticles();
 };

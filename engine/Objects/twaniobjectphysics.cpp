@@ -1,5 +1,6 @@
 // The physical side of animated objects: ragdolls, and collision shapes on bones.
 #include <algorithm>
+#include <cstring>
 
 #include "twani.h"
 #include "twaniobject.h"
@@ -95,15 +96,25 @@ void CTwAniObject::FollowBones()
         pJoint->ApplyLimits();
 }
 
+/// How the bone moves the skin around it. A face goes with the head, though its bones have bodies, too: the jaw would hang anywhere.
+D3DXMATRIX CTwAniObject::GetRagdollSkin(int nBone, const D3DXMATRIX& toObject) const
+{
+    const CTwBone* pBody = m_pAni->GetBone(nBone);
+    for (const CTwBone* pBone = pBody; pBone->GetParent(); pBone = pBone->GetParent())
+        if (std::strcmp(pBone->GetName(), "B_Root") == 0)
+            pBody = pBone->GetParent();
+    D3DXMATRIX actor;
+    m_BoneActors[pBody->GetIndex()]->GetWorldMatrix(actor);
+    return actor * toObject;
+}
+
 /// What hangs on the bones falls with the ragdoll.
 void CTwAniObject::TakeBonesFromRagdoll()
 {
-    D3DXMATRIX toObject, actor;
+    D3DXMATRIX toObject;
     D3DXMatrixInverse(&toObject, nullptr, &m_Matrix);
-    for (size_t i = 0; i < m_BoneActors.size(); ++i) {
-        m_BoneActors[i]->GetWorldMatrix(actor);
-        m_pAni->SetBoneWorldMatrix(int(i), *m_pAni->GetBone(int(i))->GetInverseInitMatrix() * actor * toObject);
-    }
+    for (int i = 0; i < int(m_BoneActors.size()); ++i)
+        m_pAni->SetBoneWorldMatrix(i, *m_pAni->GetBone(i)->GetInverseInitMatrix() * GetRagdollSkin(i, toObject));
 }
 
 void CTwAniObject::SetRagdollLinkMatrix(bool bFollow, const D3DXMATRIX* pMatrix)

@@ -8,6 +8,8 @@
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "battlefield.h"
+#include "twkernel.h"
+#include "twobjectmessages.h"
 
 #include <algorithm>
 #include <cmath>
@@ -889,6 +891,32 @@ TEST_F(Throng, TheDeadEngageNobody)
     fallen.StartRagdoll();   // its AI runs no more, and never takes leave
     fallen.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
     EXPECT_EQ(GetEngagedCount(hTarget), 2);
+}
+
+TEST_F(Throng, ThrownMenKeepTheirMouthsShut)
+{
+    AddMan("Hillman", RAIDER, ENEMIES, 5000, 5000);
+    Start();
+    CQmGameObject& thrown = *ToUnit(Troop("Hillman").GetUnit(0));
+    const auto getPlace = [&](const char* szBone) {
+        return *reinterpret_cast<const D3DXMATRIX*>(
+            Kernel().SendObjectMessage(thrown.m_nObjectIndex, ANIMSG_GET_BONE_MATRIX_BY_NAME, reinterpret_cast<intptr_t>(szBone)));
+    };
+    const auto getJaw = [&] {   // beside the head
+        D3DXMATRIX toHead = getPlace("Bip01 Head");
+        D3DXMatrixInverse(&toHead, nullptr, &toHead);
+        return getPlace("B_M_Root") * toHead;
+    };
+    Run(2);
+    const D3DXMATRIX shut = getJaw();
+    thrown.StartRagdoll();
+    for (int i = 0; i < 10; ++i) {
+        Run(15);
+        const D3DXMATRIX jaw = getJaw();
+        for (int n = 0; n < 12; ++n)
+            EXPECT_NEAR(jaw.m[n / 3][n % 3], shut.m[n / 3][n % 3], 0.02f) << i;
+    }
+    EXPECT_LT(getPlace("Bip01 Head")._42, 60) << "he fell";
 }
 
 TEST_F(Throng, HorsesNeitherKeepATroopAliveNorStayWhereMenFight)

@@ -40,6 +40,11 @@ D3DXVECTOR3 Round(const D3DXVECTOR3& v, float fSteps) { return {Round(v.x, fStep
 
 Binding GetBones(const Ring& ring, const D3DXVECTOR3& place)
 {
+    if (ring.fJaw > 0) {
+        const float fAway =
+            std::atan2(std::fabs(place.x - ring.vCentre.x) / ring.fWidth, (place.z - ring.vCentre.z) / ring.fDepth) * 180 / PI;
+        return fAway < ring.fJaw ? Binding{"B_M_Root", ring.Bones.First, 1 - fAway / ring.fJaw} : ring.Bones;
+    }
     if (ring.fSkirt == 0)
         return ring.Bones;
     // By the place alone, or one layer would show through the other. Behind, cloth hangs more than it lies on the thigh.

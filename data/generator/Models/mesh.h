@@ -27,6 +27,7 @@ struct Ring
     float fDepth;   // radius to front and back
     Binding Bones;
     float fSkirt = 0;   // how much the left half follows the left thigh and the right half the right one; the rest the pelvis
+    float fJaw = 0;     // how many degrees to each side of the front follow the jaw, less and less
 };
 
 /// How a shape is made, whatever it is.

@@ -184,9 +184,11 @@ void Model::ReadLook(Script& script, Shape& shape) const
         else if (script.Accept("row")) {
             shape.nCount = script.GetInt();
             shape.vStep = script.GetVector();
-        } else if (script.Accept("bone"))
+        } else if (script.Accept("bone")) {
+            if (!shape.bOneBone)
+                script.Fail("bone has no effect here; limbs name theirs on the rings");
             shape.Bones = ReadBones(script);
-        else
+        } else
             return;
     }
 }
@@ -315,6 +317,8 @@ void Model::ReadLimb(Script& script, Shape shape)
         Ring& ring = rings.emplace_back(Ring{centre, fWidth, script.GetNumber(), {}, 0});
         if (script.Accept("skirt"))
             ring.fSkirt = script.GetNumber();
+        if (script.Accept("jaw"))
+            ring.fJaw = script.GetNumber();
         ring.Bones = script.Accept("bone") ? ReadBones(script) : rings.size() > 1 ? rings[rings.size() - 2].Bones : m_Bones;
         shape.vMiddle += centre;
         shape.fSize = std::max(GetLongest(centre - rings[0].vCentre), shape.fSize);
@@ -322,6 +326,7 @@ void Model::ReadLimb(Script& script, Shape shape)
     if (rings.size() < 2)
         script.Fail("a limb needs two rings");
     shape.vMiddle /= float(rings.size());
+    shape.bOneBone = false;
     std::vector<Ring> outline;   // is enough for a shadow
     for (size_t i = 0; i < rings.size(); ++i)
         if (i % 2 == 0 || i + 1 == rings.size())
@@ -348,6 +353,7 @@ void Model::ReadCards(Script& script, Shape shape, bool bGrass)
     const float fSize = script.GetNumber();
     shape.vMiddle = centre;
     shape.fSize = GetLongest(radii);
+    shape.bOneBone = false;
     AddShape(script, shape, [&](Mesh& mesh, const Shape& s) {
         if (s.nDetail != COARSE)
             mesh.AddCards(nCount, centre, radii, fSize, bGrass, s.Surface);

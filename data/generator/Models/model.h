@@ -50,6 +50,7 @@ private:
     {
         Look Surface;
         Binding Bones;
+        bool bOneBone = true;   // all of it follows Bones
         bool bMirror = false;
         bool bInside = false;         // seen from inside
         int nCount = 1;               // in a row

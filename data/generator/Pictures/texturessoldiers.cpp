@@ -71,7 +71,7 @@ void Face(Paint& picture, const Clothes& clothes)
         line(u - 0.029f, 0.516f, u + 0.029f, 0.516f, 0.0052f, skin * 0.3f);                                     // lid
         line(u - fSide * 0.026f, 0.468f, u + fSide * 0.034f, 0.447f, 0.0068f, Mix(hair, skin, 0.12f) * 0.8f);   // brow
     }
-    line(0.5f - 0.034f, 0.775f, 0.5f + 0.034f, 0.775f, 0.0046f, Mix(skin, blood, 0.6f) * 0.5f);
+    line(0.5f - 0.034f, 0.775f, 0.5f + 0.034f, 0.775f, 0.0038f, Mix(skin, blood, 0.8f) * 0.32f);
     line(0.5f - 0.022f, 0.795f, 0.5f + 0.022f, 0.795f, 0.0054f, Mix(skin, blood, 0.5f));
 }
 

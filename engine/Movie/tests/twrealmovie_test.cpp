@@ -204,6 +204,40 @@ TEST_F(RealMovie, ActorsEffectAndFadeAreSeen)
     EXPECT_LE(blue(100), 2);
 }
 
+TEST_F(RealMovie, MouthsOpenInLinesAndFaces)
+{
+    for (const bool bWarden : {true, false})
+        for (const bool bLine : {true, false}) {
+            Movie().Clear();
+            CRMObject& actor = AddActor("Speaker", "char\\Warden\\", "Warden1.skin", "WardenScene.ta", 0);
+            if (!bWarden) {
+                actor.SkinFolder = "char\\Soldier\\";
+                actor.SkinName = "Spearman1.skin";
+            }
+            if (bLine) {
+                CRMLip& lip = *actor.InsertLip("Line");
+                lip.LipFile = "Warden.ltf";
+                lip.Folder = "RealMovie\\";
+                lip.SetStartFrame(10);
+            } else {
+                CRMFace& face = *actor.InsertFace("Open");
+                face.SetStartFrame(10);
+                face.nDurationFrames = 40;
+            }
+            Movie().AllocateData();
+            D3DXMATRIX near;
+            D3DXMatrixTranslation(&near, 0, 158, -60);
+            scene.Kernel().GetObject(scene.Camera())->SetObjectMatrix(&near);
+            const auto getPicture = [&](int nFrame) {
+                Play(nFrame);
+                return scene.Picture();
+            };
+            const std::vector<DWORD> shut = getPicture(5), open = getPicture(22);
+            EXPECT_GT(CountChanged(shut, open), 100) << bWarden << bLine;
+            EXPECT_EQ(CountChanged(shut, getPicture(200)), 0) << bWarden << bLine;
+        }
+}
+
 TEST_F(RealMovie, FilesKeepEverything)
 {
     FillMovie();
@@ -447,7 +481,7 @@ TEST_F(RealMovie, TracksApplyInTheirTime)
     face.nAnimation = 1;
     face.SetStartFrame(10);
     face.nDurationFrames = 5;
-    face.SetBlendFrames(238);
+    face.SetBlendFrames(4);
     const struct
     {
         int frame, acts, faces, lips;
@@ -459,7 +493,8 @@ TEST_F(RealMovie, TracksApplyInTheirTime)
         EXPECT_EQ(warden.UpdateFaces(c.frame), c.faces) << c.frame;
         EXPECT_EQ(warden.UpdateLips(c.frame), c.lips) << c.frame;
     }
-    EXPECT_FLOAT_EQ(face.GetWeight(12), 1) << "two steps of a half";
+    EXPECT_FLOAT_EQ(face.GetWeight(12), 0.5f);
+    EXPECT_FLOAT_EQ(face.GetWeight(60), 1) << "and no more, however long the animation is";
 
     const auto getRoot = [&](int nFrame) {   // the step that the animation has taken there
         warden.UpdateActs(nFrame);
@@ -625,7 +660,7 @@ TEST_F(RealMovie, AFrameShowsWhatBelongsToIt)
             face.nAnimation = 2;
             face.SetStartFrame(nStart);
             face.nDurationFrames = 6;
-            face.SetBlendFrames(1000);
+            face.SetBlendFrames(60);
         }
         for (const int nFrame : {nDuring, nAfter}) {
             const std::vector<DWORD> played = playTo(nFrame, 1);
