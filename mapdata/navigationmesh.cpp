@@ -48,6 +48,12 @@ struct CellEdge
 
 }
 
+void NavigationMesh::Block::Add(const vector2& min, const vector2& max)
+{
+    m_Min = {std::min(m_Min.x, min.x), std::min(m_Min.y, min.y)};
+    m_Max = {std::max(m_Max.x, max.x), std::max(m_Max.y, max.y)};
+}
+
 float NavigationMesh::Block::GetDistance(const vector2& point) const
 {
     return std::max({m_Min.x - point.x, point.x - m_Max.x, m_Min.y - point.y, point.y - m_Max.y});
@@ -57,17 +63,18 @@ void NavigationMesh::MeasureBlocks()
 {
     m_Blocks.assign((m_CellArray.size() + CELLS_PER_BLOCK - 1) / CELLS_PER_BLOCK, {});
     for (size_t i = 0; i < m_CellArray.size(); ++i)
-        for (const vector3& vertex : m_CellArray[i]->m_Vertex) {
-            Block& block = m_Blocks[i / CELLS_PER_BLOCK];
-            block.m_Min = {std::min(block.m_Min.x, vertex.x), std::min(block.m_Min.y, vertex.z)};
-            block.m_Max = {std::max(block.m_Max.x, vertex.x), std::max(block.m_Max.y, vertex.z)};
-        }
+        for (const vector3& vertex : m_CellArray[i]->m_Vertex)
+            m_Blocks[i / CELLS_PER_BLOCK].Add(Flat(vertex), Flat(vertex));
+    m_Groups.assign((m_Blocks.size() + BLOCKS_PER_GROUP - 1) / BLOCKS_PER_GROUP, {});
+    for (size_t i = 0; i < m_Blocks.size(); ++i)
+        m_Groups[i / BLOCKS_PER_GROUP].Add(m_Blocks[i].m_Min, m_Blocks[i].m_Max);
 }
 
 void NavigationMesh::Clear()
 {
     m_CellArray.clear();
     m_Blocks.clear();
+    m_Groups.clear();
     m_Cells.clear();
 }
 
@@ -156,10 +163,26 @@ bool NavigationMesh::Read(CTwDataStream& stream)
     return true;
 }
 
+std::span<const NavigationMesh::Block> NavigationMesh::GetBlocksOf(const Block& group) const
+{
+    const size_t nFirst = size_t(&group - m_Groups.data()) * BLOCKS_PER_GROUP;
+    return std::span(m_Blocks).subspan(nFirst, std::min(BLOCKS_PER_GROUP, m_Blocks.size() - nFirst));
+}
+
 std::span<NavigationCell* const> NavigationMesh::GetCellsOf(const Block& block) const
 {
     const size_t nFirst = size_t(&block - m_Blocks.data()) * CELLS_PER_BLOCK;
     return std::span(m_CellArray).subspan(nFirst, std::min(CELLS_PER_BLOCK, m_CellArray.size() - nFirst));
+}
+
+template <class Look>
+void NavigationMesh::ForEachBlock(const vector2& point, const float& fReach, Look look) const
+{
+    for (const Block& group : m_Groups)
+        if (group.GetDistance(point) <= fReach)
+            for (const Block& block : GetBlocksOf(group))
+                if (block.GetDistance(point) <= fReach)
+                    look(block);
 }
 
 NavigationCell* NavigationMesh::FindClosestCell(const vector3& vPoint) const
@@ -168,9 +191,7 @@ NavigationCell* NavigationMesh::FindClosestCell(const vector3& vPoint) const
     const vector2 point = Flat(vPoint);
     NavigationCell* pBest = nullptr;
     float fBest = FLT_MAX;
-    for (const Block& block : m_Blocks) {
-        if (block.GetDistance(point) > fEdgeMargin)
-            continue;
+    ForEachBlock(point, fEdgeMargin, [&](const Block& block) {
         for (NavigationCell* pCell : GetCellsOf(block)) {
             if (!pCell->Contains(point))
                 continue;
@@ -180,7 +201,7 @@ NavigationCell* NavigationMesh::FindClosestCell(const vector3& vPoint) const
                 pBest = pCell;
             }
         }
-    }
+    });
     return pBest || m_Blocks.empty() ? pBest : FindNearestCell(point);
 }
 
@@ -203,12 +224,11 @@ NavigationCell* NavigationMesh::FindNearestCell(const vector2& point) const
             }
         }
     };
-    // The block that seems nearest comes first, since a good find spares most others.
-    lookInto(*std::min_element(m_Blocks.begin(), m_Blocks.end(),
-                               [&](const Block& a, const Block& b) { return a.GetDistance(point) < b.GetDistance(point); }));
-    for (const Block& block : m_Blocks)
-        if (block.GetDistance(point) <= fBest)
-            lookInto(block);
+    // A block that seems near comes first, since a good find spares most others.
+    const auto isNearer = [&](const Block& a, const Block& b) { return a.GetDistance(point) < b.GetDistance(point); };
+    const auto blocks = GetBlocksOf(*std::min_element(m_Groups.begin(), m_Groups.end(), isNearer));
+    lookInto(*std::min_element(blocks.begin(), blocks.end(), isNearer));
+    ForEachBlock(point, fBest, lookInto);
     return pBest;
 }
 

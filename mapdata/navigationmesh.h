@@ -74,19 +74,24 @@ private:
     /// A value for NavigationCell::m_nArrival: below all that earlier searches left, and lower for lower costs. Cost 0: the cell is closed.
     uint64_t MakeArrival(float fCost) const { return uint64_t(~m_nSearch) << 32 | std::bit_cast<uint32_t>(fCost); }
 
-    /// Consecutive cells, which mostly lie close together, with the ground that they cover. A look-up skips most of these blocks.
+    /// Consecutive cells, which mostly lie close together, with the ground that they cover. A look-up skips most of these blocks,
+    /// and of a large mesh whole groups of them.
     struct Block
     {
+        void Add(const vector2& min, const vector2& max);
         float GetDistance(const vector2& point) const;   // or less; negative inside
 
         vector2 m_Min{FLT_MAX, FLT_MAX}, m_Max{-FLT_MAX, -FLT_MAX};
     };
-    static constexpr size_t CELLS_PER_BLOCK = 16;
+    static constexpr size_t CELLS_PER_BLOCK = 16, BLOCKS_PER_GROUP = 64;
     void MeasureBlocks();
+    std::span<const Block> GetBlocksOf(const Block& group) const;
     std::span<NavigationCell* const> GetCellsOf(const Block& block) const;
+    template <class Look>
+    void ForEachBlock(const vector2& point, const float& fReach, Look look) const;   // that may be as near; look may shorten the reach
     NavigationCell* FindNearestCell(const vector2& point) const;
 
-    std::vector<Block> m_Blocks;
+    std::vector<Block> m_Blocks, m_Groups;
     std::vector<NavigationCell> m_Cells;   // side by side, which makes searches faster
     NavigationHeap m_OpenList;
     uint32_t m_nSearch = 0;   // number of the last path search

@@ -8,9 +8,21 @@
 #include <algorithm>
 #include <memory>
 
-CTwHeightFieldPatch::CTwHeightFieldPatch(std::vector<float> vertices, std::vector<UINT> triangles)
-    : m_Vertices(std::move(vertices)), m_Triangles(std::move(triangles))
-{}
+static constexpr float CELL_SIZE = 200;
+
+static CTwPhysicsMgr& Manager() { return *static_cast<CTwPhysicsMgr*>(s_pPhysicsMgr); }
+
+CTwHeightFieldPatch::CTwHeightFieldPatch(int nColumn, int nRow, int nWidth, int nDepth, std::vector<short> heights)
+    : m_nColumn(nColumn), m_nRow(nRow), m_nWidth(nWidth), m_nDepth(nDepth), m_Heights(std::move(heights))
+{
+    constexpr float fMargin = 100;
+    const auto [pLowest, pHighest] = std::minmax_element(m_Heights.begin(), m_Heights.end());
+    const float fLowest = *pLowest, fHighest = *pHighest;
+    D3DXMATRIX pose;
+    D3DXMatrixTranslation(&pose, CELL_SIZE * (nColumn + nWidth / 2.0f), (fLowest + fHighest) / 2, CELL_SIZE * (nRow + nDepth / 2.0f));
+    SetActor(new CTwBoxTriggerActor(CELL_SIZE * nWidth / 2 + fMargin, (fHighest - fLowest) / 2 + fMargin,
+                                    CELL_SIZE * nDepth / 2 + fMargin, 0, 0, 0, pose, NX_TRIGGER_LASTING));
+}
 
 CTwHeightFieldPatch::~CTwHeightFieldPatch()
 {
@@ -21,23 +33,26 @@ CTwHeightFieldPatch::~CTwHeightFieldPatch()
 void CTwHeightFieldPatch::OnTrigger(int, CTwPhysicsActorBase*)
 {
     m_bPending = !m_pActor;
-    m_nLastTouchFrame = static_cast<CTwPhysicsMgr*>(s_pPhysicsMgr)->GetFrameCount();
+    m_nLastTouchFrame = Manager().GetFrameCount();
+    if (m_bPending)
+        Manager().UseHeightFieldPatch(*this);
 }
 
-/// Two triangles for each cell between the corners, which stand row by row.
-static std::vector<UINT> MakeTriangles(const std::vector<float>& vertices)
+NxTriangleMesh* CTwHeightFieldPatch::MakeMesh() const
 {
-    const UINT nCorners = UINT(vertices.size() / 3);
-    UINT nRow = 1;   // corners
-    while (nRow < nCorners && vertices[size_t(nRow) * 3 + 2] == vertices[2])
-        ++nRow;
+    constexpr float fSolidDownTo = -2000;
+    std::vector<float> vertices;
+    for (int z = 0; z <= m_nDepth; ++z)
+        for (int x = 0; x <= m_nWidth; ++x)
+            for (const float f : {CELL_SIZE * (m_nColumn + x), float(m_Heights[z * (m_nWidth + 1) + x]), CELL_SIZE * (m_nRow + z)})
+                vertices.push_back(f * GetPhysicsScale());
     std::vector<UINT> triangles;
-    for (UINT nFirst = 0; nFirst + nRow < nCorners; nFirst += nRow)
-        for (UINT a = nFirst; a < nFirst + nRow - 1; ++a) {
-            const UINT b = a + nRow;
+    for (int z = 0; z < m_nDepth; ++z)
+        for (int x = 0; x < m_nWidth; ++x) {
+            const UINT a = UINT(z * (m_nWidth + 1) + x), b = a + UINT(m_nWidth) + 1;
             triangles.insert(triangles.end(), {a, b, b + 1, a, b + 1, a + 1});
         }
-    return triangles;
+    return TwMakeTriangleMesh(vertices, triangles, fSolidDownTo);
 }
 
 void CTwHeightFieldPatch::Cook()
@@ -45,9 +60,7 @@ void CTwHeightFieldPatch::Cook()
     if (!TwAssert(m_pActor == nullptr, "m_pActor == 0"))
         return;
     m_bPending = false;
-
-    constexpr float fSolidDownTo = -2000;
-    m_pMesh = TwMakeTriangleMesh(m_Vertices, MakeTriangles(m_Vertices), fSolidDownTo);
+    m_pMesh = MakeMesh();
     if (!m_pMesh)
         return;
 
@@ -78,28 +91,16 @@ void CTwHeightFieldPatch::ReleaseCollision()
 
 CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
 {
-    constexpr float fCellSize = 200, fMargin = 100;
     constexpr int nSide = CTwHeightFieldPatch::CELLS;
     for (int nRow = 0; nRow < nHeight; nRow += nSide)
         for (int nColumn = 0; nColumn < nWidth; nColumn += nSide) {
             const int w = std::min(nWidth - nColumn, nSide), h = std::min(nHeight - nRow, nSide);
-            std::vector<float> vertices;
-            vertices.reserve(size_t(w + 1) * (h + 1) * 3);
-            float fLowest = pHeights[nRow * (nWidth + 1) + nColumn], fHighest = fLowest;
-            for (int z = nRow; z <= nRow + h; ++z)
-                for (int x = nColumn; x <= nColumn + w; ++x) {
-                    const float fHeight = pHeights[z * (nWidth + 1) + x];
-                    fLowest = std::min(fLowest, fHeight);
-                    fHighest = std::max(fHighest, fHeight);
-                    for (float fValue : {fCellSize * x, fHeight, fCellSize * z})
-                        vertices.push_back(fValue * GetPhysicsScale());
-                }
-
-            auto pPatch = std::make_unique<CTwHeightFieldPatch>(std::move(vertices), std::vector<UINT>());
-            const D3DXVECTOR3 half(fCellSize * w / 2 + fMargin, (fHighest - fLowest) / 2 + fMargin, fCellSize * h / 2 + fMargin);
-            D3DXMATRIX pose;
-            D3DXMatrixTranslation(&pose, fCellSize * (nColumn + w / 2.0f), (fLowest + fHighest) / 2, fCellSize * (nRow + h / 2.0f));
-            pPatch->CreateBox(half, {0, 0, 0}, pose);
-            static_cast<CTwPhysicsMgr*>(s_pPhysicsMgr)->AddHeightFieldPatch(std::move(pPatch));
+            std::vector<short> heights;
+            heights.reserve(size_t(w + 1) * (h + 1));
+            for (int z = nRow; z <= nRow + h; ++z) {
+                const short* pRow = pHeights + size_t(z) * (nWidth + 1) + nColumn;
+                heights.insert(heights.end(), pRow, pRow + w + 1);
+            }
+            Manager().AddHeightFieldPatch(std::make_unique<CTwHeightFieldPatch>(nColumn, nRow, w, h, std::move(heights)));
         }
 }

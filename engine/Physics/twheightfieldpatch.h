@@ -11,8 +11,8 @@ class CTwHeightFieldPatch : public CTwPhysicsTrigger
 public:
     static constexpr int CELLS = 24;   // along a side, at most
 
-    /// Vertices are physics units, three floats each.
-    CTwHeightFieldPatch(std::vector<float> vertices, std::vector<UINT> triangles);
+    /// Begins at that corner of the terrain. Heights are one for each corner, row by row.
+    CTwHeightFieldPatch(int nColumn, int nRow, int nWidth, int nDepth, std::vector<short> heights);
     ~CTwHeightFieldPatch() override;
 
     void OnTrigger(int nStatus, CTwPhysicsActorBase* pOther) override;
@@ -21,11 +21,16 @@ public:
     int GetLastTouchFrame() const { return m_nLastTouchFrame; }
     void Cook();
     void ReleaseCollision();
-    UINT GetTriangleCount() const { return UINT(m_Triangles.size() / 3); }
+
+    void SetNumber(int n) { m_nNumber = n; }   // among the manager's patches
+    int GetNumber() const { return m_nNumber; }
 
 private:
-    std::vector<float> m_Vertices;
-    std::vector<UINT> m_Triangles;
+    NxTriangleMesh* MakeMesh() const;
+
+    int m_nColumn, m_nRow, m_nWidth, m_nDepth;   // cells
+    std::vector<short> m_Heights;
+    int m_nNumber = 0;
     NxActor* m_pActor = nullptr;
     NxTriangleMesh* m_pMesh = nullptr;
     bool m_bPending = false;   // touched while there was no mesh

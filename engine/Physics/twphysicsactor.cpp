@@ -230,12 +230,12 @@ CTwBoxActor::CTwBoxActor(float x, float y, float z, const D3DXMATRIX& pose, int 
     m_vSize = D3DXVECTOR3(x, y, z);
 }
 
-CTwBoxTriggerActor::CTwBoxTriggerActor(float x, float y, float z, float px, float py, float pz, const D3DXMATRIX& pose)
+CTwBoxTriggerActor::CTwBoxTriggerActor(float x, float y, float z, float px, float py, float pz, const D3DXMATRIX& pose, int nMoreFlags)
 {
     const float fScale = GetPhysicsScale();
     NxShapeDesc box = Box(x, y, z, PLAIN_MATERIAL);
     box.localPose.t = {px * fScale, py * fScale, pz * fScale};
-    box.flags = ANY_TRIGGER;
+    box.flags = ANY_TRIGGER | nMoreFlags;
     Create({box}, nullptr, 0, pose);
     m_vSize = D3DXVECTOR3(x, y, z);
     m_bTrigger = true;

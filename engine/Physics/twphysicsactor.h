@@ -145,7 +145,7 @@ public:
 class CTwBoxTriggerActor : public CTwPhysicsActor
 {
 public:
-    CTwBoxTriggerActor(float x, float y, float z, float px, float py, float pz, const D3DXMATRIX& pose);
+    CTwBoxTriggerActor(float x, float y, float z, float px, float py, float pz, const D3DXMATRIX& pose, int nMoreFlags = 0);
 };
 
 class CTwSphereActor : public CTwPhysicsActor

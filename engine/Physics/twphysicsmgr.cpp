@@ -130,18 +130,20 @@ void CTwPhysicsMgr::FetchResults()
     ++m_nFrameCount;
     if (m_bDebugRender && IsSimulated(0))
         m_pScene[0]->Visualize(*GetUserDebugRenderer());
-    for (const auto& pPatch : m_Patches) {
+    for (const auto& [nNumber, pPatch] : m_UsedPatches) {
         if (pPatch->IsPending())
             pPatch->Cook();
         if (pPatch->HasActor() && m_nFrameCount - pPatch->GetLastTouchFrame() > UNTOUCHED_FRAMES)
             pPatch->ReleaseCollision();
     }
+    std::erase_if(m_UsedPatches, [](const auto& used) { return !used.second->HasActor(); });
     ReleaseQueuedActors(m_ReleaseAfterFetch);
     ReleaseQueuedJoints();
 }
 
 void CTwPhysicsMgr::ClearAll()
 {
+    m_UsedPatches.clear();
     m_Patches.clear();
     ReleaseQueuedActors(m_ReleaseBeforeStep);
     ReleaseQueuedActors(m_ReleaseAfterFetch);
@@ -260,7 +262,13 @@ bool CTwPhysicsMgr::RaycastAny(D3DXVECTOR3 start, D3DXVECTOR3 end)
     return m_pCurrentScene->RaycastStatic({from.x, from.y, from.z}, {way.x, way.y, way.z}, D3DXVec3Length(&way));
 }
 
-void CTwPhysicsMgr::AddHeightFieldPatch(std::unique_ptr<CTwHeightFieldPatch> pPatch) { m_Patches.push_back(std::move(pPatch)); }
+void CTwPhysicsMgr::AddHeightFieldPatch(std::unique_ptr<CTwHeightFieldPatch> pPatch)
+{
+    pPatch->SetNumber(int(m_Patches.size()));
+    m_Patches.push_back(std::move(pPatch));
+}
+
+void CTwPhysicsMgr::UseHeightFieldPatch(CTwHeightFieldPatch& patch) { m_UsedPatches.emplace(patch.GetNumber(), &patch); }
 
 void CTwPhysicsMgr::CollectDebugGeometry(const NxDebugRenderable& data)
 {

@@ -3,6 +3,7 @@
 #include "nxphysics.h"
 #include "d3dx9math.h"
 
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
@@ -80,6 +81,7 @@ public:
     void ClearAll() override;
 
     void AddHeightFieldPatch(std::unique_ptr<CTwHeightFieldPatch> pPatch);
+    void UseHeightFieldPatch(CTwHeightFieldPatch& patch);   // something is near it
     int GetFrameCount() const { return m_nFrameCount; }   // completed steps
 
 private:
@@ -110,6 +112,7 @@ private:
     std::vector<NxActor*> m_ReleaseAfterFetch;
     std::vector<NxJoint*> m_JointRelease;
     std::vector<std::unique_ptr<CTwHeightFieldPatch>> m_Patches;
+    std::map<int, CTwHeightFieldPatch*> m_UsedPatches;   // by their numbers: a battle depends on the order in which they get bodies
     DebugGeometry m_DebugGeometry[2];   // one for each buffer of the kernel
     int m_nFrameCount = 0;
 };

@@ -31,11 +31,10 @@ public:
     std::vector<TwTriggerEvent>& GetEvents() { return m_Events; }   // in order of arrival; the owner empties it
 
 protected:
+    void SetActor(CTwPhysicsActorBase* pActor);   // which it owns from then on
     CTwPhysicsActorBase* GetActor() const { return m_pTriggerActor; }
 
 private:
-    void SetActor(CTwPhysicsActorBase* pActor);
-
     CTwPhysicsActorBase* m_pTriggerActor = nullptr;
     std::vector<TwTriggerEvent> m_Events;
 };

@@ -67,6 +67,7 @@ struct NxActor::Data
     std::unique_ptr<btRigidBody> body;
     btTransform bodyInActor;
     size_t place;           // in the scene's list
+    bool lasting;           // a trigger of the list of its own
     bool entered = false;   // whether Bullet's world knows the body
     bool dynamic;
     bool trigger;
@@ -157,7 +158,8 @@ struct NxScene::Data
     NxSolver solver;
     NxDynamicsWorld world;
     std::vector<NxMaterialDesc> materials{NxMaterialDesc()};
-    std::vector<NxActor*> actors;   // in no order
+    std::vector<NxActor*> actors;            // in no order
+    std::vector<NxActor*> lastingTriggers;   // not among them: steps find these by place alone
     int newActors = 0;              // they enter Bullet's world where the next step finds them
     std::vector<NxJoint*> joints;
     std::vector<std::unique_ptr<NxJoinedGroup>> joinedGroups;
@@ -169,6 +171,7 @@ struct NxScene::Data
     bool jointsChanged = false;
     bool pairsChanged = false;
 
+    std::vector<NxActor*>& ListOf(const NxActor& actor) { return actor.m->lasting ? lastingTriggers : actors; }
     std::unique_ptr<NxShapeData> MakeShape(const NxShapeDesc& desc, NxActor& actor);
     float AddShapes(NxActor& actor, const std::vector<NxShapeDesc>& shapes);
     void Remove(NxJoint& joint);

@@ -38,8 +38,9 @@ void NxScene::Visualize(NxDebugRenderer& renderer)
 {
     LineCollector lines;
     m->world.setDebugDrawer(&lines);
-    for (const NxActor* pActor : m->actors)
-        m->world.debugDrawObject(pActor->m->body->getWorldTransform(), pActor->m->body->getCollisionShape(), Split(ColorOf(*pActor)));
+    for (const auto* pList : {&m->actors, &m->lastingTriggers})
+        for (const NxActor* pActor : *pList)
+            m->world.debugDrawObject(pActor->m->body->getWorldTransform(), pActor->m->body->getCollisionShape(), Split(ColorOf(*pActor)));
     m->world.setDebugDrawer(nullptr);
 
     constexpr float fAxisLength = 0.1f;

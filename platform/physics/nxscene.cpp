@@ -129,8 +129,9 @@ NxScene::~NxScene()
 {
     while (!m->joints.empty())
         ReleaseJoint(m->joints.back());
-    while (!m->actors.empty())
-        ReleaseActor(m->actors.back());
+    for (const auto* pList : {&m->actors, &m->lastingTriggers})
+        while (!pList->empty())
+            ReleaseActor(pList->back());
 }
 
 std::unique_ptr<NxShapeData> NxScene::Data::MakeShape(const NxShapeDesc& desc, NxActor& actor)
@@ -222,9 +223,15 @@ NxActor* NxScene::CreateActor(const NxActorDesc& desc)
     pActor->SetAngularDamping(bodyDesc.angularDamping);
     pActor->SetSleepVelocities(bodyDesc.sleepLinear, bodyDesc.sleepAngular);
 
-    data.place = m->actors.size();
-    m->actors.push_back(pActor);
-    ++m->newActors;
+    data.lasting = desc.shapes[0].flags & NX_TRIGGER_LASTING;
+    data.place = m->ListOf(*pActor).size();
+    m->ListOf(*pActor).push_back(pActor);
+    if (data.lasting) {
+        m->world.AddLastingTrigger(data.body.get());
+        data.entered = true;
+    } else {
+        ++m->newActors;
+    }
     if (data.shapeData[0]->mesh && !data.shapeData[0]->mesh->ground.IsEmpty())
         m->grounds.push_back(pActor);
     if (bodyDesc.flags & NX_BF_KINEMATIC)
@@ -245,9 +252,10 @@ void NxScene::ReleaseActor(NxActor* pActor)
         std::erase(data.joinedGroup->members, pActor);
     std::erase_if(m->touches, [&](const NxTouch& t) { return t.trigger->actor == pActor || t.other->actor == pActor; });
     std::erase(m->grounds, pActor);
-    m->actors[data.place] = m->actors.back();
-    m->actors[data.place]->m->place = data.place;
-    m->actors.pop_back();
+    std::vector<NxActor*>& list = m->ListOf(*pActor);
+    list[data.place] = list.back();
+    list[data.place]->m->place = data.place;
+    list.pop_back();
     if (data.entered)
         m->world.removeRigidBody(data.body.get());
     else
@@ -298,7 +306,7 @@ int NxScene::CreateMaterial(const NxMaterialDesc& desc)
     return int(m->materials.size()) - 1;
 }
 
-int NxScene::GetActorCount() const { return int(m->actors.size()); }
+int NxScene::GetActorCount() const { return int(m->actors.size() + m->lastingTriggers.size()); }
 int NxScene::GetJointCount() const { return int(m->joints.size()); }
 void NxScene::SetTriggerReport(NxTriggerReport* pReport) { m->report = pReport; }
 
@@ -430,7 +438,7 @@ void NxScene::Data::ProjectJoints(float fSeconds)
 /// Thin bodies can pass a mesh within one step. Where the mesh is solid below, they are set back onto it.
 void NxScene::Data::LiftFromGround()
 {
-    std::vector<NxActor*> moving;   // few of all: a stage may have thousands of grounds and bodies
+    std::vector<NxActor*> moving;   // few of all
     std::copy_if(actors.begin(), actors.end(), std::back_inserter(moving),
                  [](const NxActor* pActor) { return pActor->m->IsMovable() && pActor->m->body->isActive(); });
     for (NxActor* pGround : grounds) {

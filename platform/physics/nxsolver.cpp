@@ -338,6 +338,15 @@ void NxDynamicsWorld::removeRigidBody(btRigidBody* pBody)
     btCollisionWorld::removeCollisionObject(pBody);
 }
 
+void NxDynamicsWorld::AddLastingTrigger(btRigidBody* pBody)
+{
+    btVector3 low, high;
+    pBody->getAabb(low, high);
+    constexpr int nGroup = btBroadphaseProxy::StaticFilter, nMeets = btBroadphaseProxy::AllFilter ^ btBroadphaseProxy::StaticFilter;
+    const int nForm = pBody->getCollisionShape()->getShapeType();
+    pBody->setBroadphaseHandle(getBroadphase()->createProxy(low, high, nForm, pBody, nGroup, nMeets, getDispatcher()));
+}
+
 void NxDynamicsWorld::solveConstraints(btContactSolverInfo& info)
 {
     m_joints.clear();

@@ -73,6 +73,9 @@ public:
     void addRigidBody(btRigidBody* pBody) override;
     void removeRigidBody(btRigidBody* pBody) override;
 
+    /// Makes the body known to the search for pairs alone, so that no step goes through all of them.
+    void AddLastingTrigger(btRigidBody* pBody);
+
 private:
     struct IslandSolver;
 
