@@ -114,10 +114,9 @@ void CQmCameraObject::SetTarget(const CSmartPtr& hTarget)
 
 void CQmCameraObject::Process()
 {
-    const bool bFlown = m_bFreeCam || GetEditMode();
-    if (!bFlown && !m_bEventShot)
+    if (!IsFlown() && !m_bEventShot)
         Follow();
-    if (bFlown && CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID() == -1) {   // in a menu the pads choose
+    if (IsFlown() && CQmInterfaceManager::GetInstance()->GetMenuManager()->GetTopScreenID() == -1) {   // in a menu the pads choose
         Fly();
         if (GetEditMode())
             Edit();
@@ -126,7 +125,8 @@ void CQmCameraObject::Process()
     if (!bWaits)
         m_pEventCamera->Process();
     m_Cross = bWaits ? m_pEventCamera->GetWorkFrame() : m_pEventCamera->GetOutput();
-    m_vSteadyPlace = m_pEventCamera->GetWorkFrame().GetPosition();
+    if (!IsFlown())
+        m_vSteadyPlace = m_pEventCamera->GetWorkFrame().GetPosition();
 }
 
 void CQmCameraObject::Render()
@@ -136,14 +136,20 @@ void CQmCameraObject::Render()
         DrawEditor();
 }
 
-void CQmCameraObject::SetFreeCam(bool bFree)
+template <class Function>
+void CQmCameraObject::ChangeFlight(Function change)
 {
     CTwCross& frame = m_pEventCamera->GetWorkFrame();
-    if (bFree)
+    if (!IsFlown())
         m_BeforeFlight = frame;
-    else if (!GetEditMode())
+    change();
+    if (!IsFlown())
         m_Cross = frame = m_BeforeFlight;   // heroes run by what it shows, from the next update on
-    m_bFreeCam = bFree;
+}
+
+void CQmCameraObject::SetFreeCam(bool bFree)
+{
+    ChangeFlight([&] { m_bFreeCam = bFree; });
 }
 
 /// The sticks move and turn the view, and two buttons lift and lower it.
@@ -415,7 +421,7 @@ void CQmCameraObject::SetEditMode(bool bEdit)
 {
     KeepView();
     m_pEventCamera->Stop();   // the stage's flight before, the tested one after
-    m_pEventCamera->SetEditMode(bEdit);
+    ChangeFlight([&] { m_pEventCamera->SetEditMode(bEdit); });
     m_nEditStatus = m_pEventCamera->GetStatusCount();   // a selected one would take the view from which the editor is opened
 }
 

@@ -24,7 +24,8 @@ public:
     void SetTarget(const CSmartPtr& hTarget);
     CSmartPtr GetTarget() const { return m_hTarget; }
 
-    /// Where the camera would stand if nothing shook it. Shaking follows the clock, which must not change a battle.
+    /// Where the camera would stand if nothing shook it and nobody flew it. Shaking follows the clock, and recordings don't hold all
+    /// flights: neither may change a battle.
     const D3DXVECTOR3& GetSteadyPlace() const { return m_vSteadyPlace; }
 
     /// An event camera is played or edited: heroes take no input.
@@ -41,7 +42,7 @@ public:
     /// the picture.
     void LookAhead(const D3DXVECTOR3& vPlace);
 
-    /// It can be flown while the stage stands still. Then it goes back to where it was.
+    /// It can be flown while the stage stands still. Then it goes back to where it was, as after editing.
     void SetFreeCam(bool bFree);
     bool IsFreeCam() const { return m_bFreeCam; }
 
@@ -49,6 +50,9 @@ private:
     CTwCamera* GetEngineCamera() const;
     void LoadFlights();
 
+    bool IsFlown() const { return m_bFreeCam || GetEditMode(); }
+    template <class Function>
+    void ChangeFlight(Function change);   // begins or ends one
     void Fly();
     void Follow();
     void Turn(int* pYaw, bool* pMoved);

@@ -422,7 +422,7 @@ TEST_F(Pads, RecordingGivesTheSameBattleAgain)
     EXPECT_FALSE(IsFirstListOpen());
 }
 
-/// Its camera flies as it did, since men think more often near it; his hero stands meanwhile.
+/// His hero stands meanwhile. Men think more often near the camera, but not near one that is flown.
 TEST_F(Pads, RecordingKnowsWhenTheCameraWasEdited)
 {
     g_QMGameData.bRecordInput = true;
@@ -433,7 +433,12 @@ TEST_F(Pads, RecordingKnowsWhenTheCameraWasEdited)
         Input().EditCamera(bOpen);
         PressF1();
         Press({'W', 'D', 'K'}, 300);
-        Run(30);
+        if (bOpen) {
+            ToggleFreeCamera();
+            Press({'W'}, 300);
+            ToggleFreeCamera();
+        }
+        Run(600);
     }
     const int nUpdates = GetFrameCount();
     const std::string outcome = GetBattle();
