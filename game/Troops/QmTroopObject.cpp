@@ -158,10 +158,7 @@ int CQmTroopObject::GetTotalMaxHP() const
     return nTotal;
 }
 
-int CQmTroopObject::ToHPPercent(int nHP, int nMaxHP)
-{
-    return nHP > 0 && nMaxHP > 0 ? std::max(int(LONGLONG(nHP) * 100 / nMaxHP), 1) : 0;
-}
+int CQmTroopObject::ToHPPercent(int nHP, int nMaxHP) { return nHP > 0 && nMaxHP > 0 ? std::max(int(LONGLONG(nHP) * 100 / nMaxHP), 1) : 0; }
 
 void CQmTroopObject::KillAllUnits()
 {
@@ -265,10 +262,10 @@ bool CQmTroopObject::SetState(int nState)
 
 void CQmTroopObject::Process()
 {
+    CountDownAttackers();   // also while it is away
     if (!m_bEnable || IsEliminated())
         return;
     StepState();
-    CountDownAttackers();
     RefreshNearProps();
     ScanNearProps();
     if (m_bNearProp)

@@ -746,6 +746,9 @@ TEST_F(Units, TheHeroCountsAsAttackedForFiveSeconds)
     ToUnit(hRaider)->OnHit({hHero, CQmGameData::GetParamList(0), 0, 6});
     Run(1);
     EXPECT_TRUE(Troop("Hillmen").IsEngaged());   // his blows count again
+    Troop("Hillmen").SetEnable(false);           // the mission takes them away
+    Run(300);
+    EXPECT_FALSE(Troop("Hillmen").IsEngaged());
 }
 
 TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
