@@ -50,13 +50,11 @@ struct CQmStageData
     int m_nUnits = 0, m_nUnitAIs = 0, m_nAITimers = 0;
     float m_fBodyReach = 0;   // how far from its place the body of any unit may reach
 
-    static constexpr int AI_PATHS = 128;
+    static constexpr int AI_PATHS = 128, TIME_MARKS = 15;
     TROOP_AI_DEFINITIONS m_TroopAI;
     int m_AIPathID[AI_PATHS];   // of the map's paths; -1: none
 
 protected:
-    static constexpr int TIME_MARKS = 15;
-
     struct LightSet
     {
         int nID;

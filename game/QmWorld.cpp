@@ -7,6 +7,7 @@
 #include "QmDebugDraw.h"
 #include "QmFXManager.h"
 #include "QmGame.h"
+#include "QmInterfaceManager.h"
 #include "QmGameData.h"
 #include "QmGameObject.h"
 #include "QmNavOutlines.h"
@@ -97,14 +98,14 @@ vector2 CQmWorld::GetPlayerViewDirection(int nPlayer) const
 int CQmWorld::GetVariable(int n) const
 {
     const auto& variables = m_pTriggerCommander->m_VariableList;
-    return n >= 0 && n < int(variables.size()) ? variables[n].GetInt() : 0;
+    return n >= 0 && n < int(variables.size()) ? variables[n] : 0;
 }
 
 void CQmWorld::SetVariable(int n, int nValue)
 {
     auto& variables = m_pTriggerCommander->m_VariableList;
     if (n >= 0 && n < int(variables.size()))
-        variables[n].SetInt(nValue);
+        variables[n] = nValue;
 }
 
 void CQmWorld::EnableTrigger(int n, bool bEnable)
@@ -116,16 +117,13 @@ void CQmWorld::EnableTrigger(int n, bool bEnable)
 
 void CQmWorld::SetTimeMark(int nID)
 {
-    if (!TwAssert(nID >= 0 && nID < TIME_MARKS, "nID >=0 && nID < 15"))
+    if (nID < 0 || nID >= TIME_MARKS)
         return;
     TwTrace("SetTimeMark %d, %d\n", nID, m_TimeMark[nID]);
     m_TimeMark[nID] = GetFrameCount() / UPDATES_PER_SECOND;
 }
 
-int CQmWorld::GetTimeMark(int nID) const
-{
-    return TwAssert(nID >= 0 && nID < TIME_MARKS, "nID >=0 && nID < 15") ? m_TimeMark[nID] : INVALID_TIME_MARK;
-}
+int CQmWorld::GetTimeMark(int nID) const { return nID >= 0 && nID < TIME_MARKS ? m_TimeMark[nID] : INVALID_TIME_MARK; }
 
 bool CQmWorld::SetFog(int nLightSet, int nUpdates)
 {
@@ -274,7 +272,7 @@ void CQmWorld::StampPropAttribute(CQmProp& prop, bool bSet)
 const TWMapArea* CQmWorld::FindArea(const char* szName) const
 {
     for (const TWMapArea& area : m_pMap->m_vecArea)
-        if (!strcmp(area.szName, szName))
+        if (*szName && !strcmp(area.szName, szName))
             return &area;
     return nullptr;
 }
@@ -285,7 +283,7 @@ const TWMapPath* CQmWorld::GetPath(int n) const { return n >= 0 && n < GetPathCo
 bool CQmWorld::SetTroopAIPath(const char* szPath, int nAIPath)
 {
     const auto& paths = m_pMap->m_vecPath;
-    const auto path = std::find_if(paths.begin(), paths.end(), [=](const TWMapPath& p) { return !strcmp(p.szName, szPath); });
+    const auto path = std::find_if(paths.begin(), paths.end(), [=](const TWMapPath& p) { return *szPath && !strcmp(p.szName, szPath); });
     if (path == paths.end())
         return false;
     CQmTroopAIObject::SetAIPath(nAIPath, path->nID);
@@ -296,7 +294,7 @@ bool CQmWorld::SetTroopAIPath(const char* szPath, int nAIPath)
 
 int CQmWorld::GetTroopCount() const { return m_pTroopManager ? m_pTroopManager->GetTroopCount() : 0; }
 CSmartPtr CQmWorld::GetTroop(int n) const { return m_pTroopManager->GetTroop(n); }
-CSmartPtr CQmWorld::GetTroopByName(const char* szName) const { return m_pTroopManager->GetTroopByName(szName); }
+CSmartPtr CQmWorld::GetTroopByName(const char* szName) const { return *szName ? m_pTroopManager->GetTroopByName(szName) : CSmartPtr(); }
 
 void CQmWorld::GetTroopsInRange(const vector2& point, float fRadius, std::vector<CSmartPtr>& found) const
 {
@@ -338,21 +336,21 @@ void CQmWorld::DisableFriendTroopsInArea(const TWMapArea* p)
         m_pTroopManager->DisableFriendTroopsInArea(p->x0, p->z0, p->x1, p->z1);
 }
 
-void CQmWorld::SendTroopAIMessage(const CSmartPtr& hTroop, int nAIID) { CQmTroopAIObject::SwitchDefinition(hTroop, nAIID); }
+bool CQmWorld::SendTroopAIMessage(const CSmartPtr& hTroop, int nAIID) { return CQmTroopAIObject::SwitchDefinition(hTroop, nAIID); }
 void CQmWorld::EnableTroopAI(const CSmartPtr& hTroop, bool bEnable) { CQmTroopAIObject::EnableAI(hTroop, bEnable); }
 
-void CQmWorld::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID)
+bool CQmWorld::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID)
 {
     m_pTroopManager->SetGuardian(nPlayer, hTroop, nValue, nAIID);
-    SendTroopAIMessage(hTroop, nAIID);
+    return SendTroopAIMessage(hTroop, nAIID);
 }
 
 void CQmWorld::SignalGuardians(int)
 {
     constexpr int nCharge = 10010;   // the AI of guardians who are sent ahead
     for (const char* szTroop : {"GuardianMelee", "GuardianRange"})
-        if (const CSmartPtr hTroop = GetTroopByName(szTroop))
-            SendTroopAIMessage(hTroop, nCharge);
+        if (const CSmartPtr hTroop = GetTroopByName(szTroop); hTroop && !SendTroopAIMessage(hTroop, nCharge))
+            CQmInterfaceManager::GetInstance()->ShowNotice("The guardians stay: this map's troop AI has no number 10010.");
 }
 
 // Props

@@ -73,9 +73,9 @@ public:
     void DisableEnemyTroopsInArea(const TWMapArea* pArea);
     void EnableFriendTroopsInArea(const TWMapArea* pArea);
     void DisableFriendTroopsInArea(const TWMapArea* pArea);
-    void SendTroopAIMessage(const CSmartPtr& hTroop, int nAIID);
+    bool SendTroopAIMessage(const CSmartPtr& hTroop, int nAIID);   // false: it keeps its AI, as the map has none of that number
     void EnableTroopAI(const CSmartPtr& hTroop, bool bEnable);
-    void SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);
+    bool SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);   // false: the same
     void SignalGuardians(int nPlayer);
 
     // Props

@@ -28,6 +28,8 @@ using Item = const CQmTriggerItem&;
 CQmInterfaceManager& Interface() { return *CQmInterfaceManager::GetInstance(); }
 CQmTriggerCommander& Commander() { return *World().m_pTriggerCommander; }
 
+int Trigger(Item item) { return item.GetParamNumber(0, "trigger", int(Commander().m_TriggerList.size())); }
+int Variable(Item item) { return item.GetParamNumber(0, "variable", int(Commander().m_VariableList.size())); }
 CQmTroopObject* Troop(Item item, int n) { return ToTroop(item.GetParamTroop(n)); }
 
 vector2 CenterOf(const TWMapArea& area) { return {(area.x0 + area.x1) / 2, (area.z0 + area.z1) / 2}; }
@@ -86,14 +88,18 @@ void FlagTroop(Item item)
         pTroop->FlagCommand(bFlag);
 }
 
-/// A troop keeps its AI when the map has none with that number.
 void ChangeTroopAI(Item item)
 {
     const int nAI = item.GetParamInt(1);
-    const auto& definitions = World().m_TroopAI;
-    if (nAI == -1 || std::any_of(definitions.begin(), definitions.end(), [=](const auto& p) { return p->nId == nAI; }))
-        World().SendTroopAIMessage(item.GetParamTroop(0), nAI);
-    else
+    if (!World().SendTroopAIMessage(item.GetParamTroop(0), nAI))
+        Commander().ReportMissing("troop AI", std::to_string(nAI).c_str());
+}
+
+void SetGuardian(Item item)
+{
+    const CSmartPtr hTroop = item.GetParamTroop(0);
+    const int nPlayer = item.GetParamNumber(1, "player", 2), nAI = item.GetParamInt(3);
+    if (hTroop && nPlayer != -1 && !World().SetGuardian(nPlayer, hTroop, item.GetParamInt(2), nAI))
         Commander().ReportMissing("troop AI", std::to_string(nAI).c_str());
 }
 
@@ -360,11 +366,7 @@ constexpr ActionRow ACTIONS[] = {
          if (!World().SetTroopAIPath(item.GetParamString(0), item.GetParamInt(1)))
              Commander().ReportMissing("path", item.GetParamString(0));
      }},
-    {ACT_SET_GUARDIAN_TROOP,
-     [](Item item) {
-         if (const CSmartPtr hTroop = item.GetParamTroop(0))
-             World().SetGuardian(item.GetParamInt(1), hTroop, item.GetParamInt(2), item.GetParamInt(3));
-     }},
+    {ACT_SET_GUARDIAN_TROOP, SetGuardian},
     // Troops
     {ACT_TROOP_ANNIHILATE,
      [](Item item) {
@@ -432,15 +434,14 @@ constexpr ActionRow ACTIONS[] = {
     // The mission
     {ACT_MISSION_COMPLETED, [](Item) { World().m_nMissionResult = MISSION_WON; }},
     {ACT_MISSION_FAILED, [](Item) { World().m_nMissionResult = MISSION_LOST; }},
-    {ACT_TIME_MARK, [](Item item) { World().SetTimeMark(item.GetParamInt(0)); }},
-    {ACT_TRIGGER_ACTIVATE, [](Item item) { World().EnableTrigger(item.GetParamInt(0), true); }},
-    {ACT_TRIGGER_DEACTIVATE, [](Item item) { World().EnableTrigger(item.GetParamInt(0), false); }},
-    {ACT_TRIGGER_RESET, [](Item item) { Commander().ResetTrigger(item.GetParamInt(0)); }},
+    {ACT_TIME_MARK, [](Item item) { World().SetTimeMark(item.GetParamNumber(0, "time mark", CQmStageData::TIME_MARKS)); }},
+    {ACT_TRIGGER_ACTIVATE, [](Item item) { World().EnableTrigger(Trigger(item), true); }},
+    {ACT_TRIGGER_DEACTIVATE, [](Item item) { World().EnableTrigger(Trigger(item), false); }},
+    {ACT_TRIGGER_RESET, [](Item item) { Commander().ResetTrigger(Trigger(item)); }},
     {ACT_TRIGGER_RESETALL, [](Item) { Commander().ResetAllTriggers(); }},
     {ACT_TRIGGER_RESETTHIS, [](Item) { Commander().ResetThisTrigger(); }},
-    {ACT_VAR_INCREASE,
-     [](Item item) { World().SetVariable(item.GetParamInt(0), World().GetVariable(item.GetParamInt(0)) + item.GetParamInt(1)); }},
-    {ACT_VAR_SET, [](Item item) { World().SetVariable(item.GetParamInt(0), item.GetParamInt(1)); }},
+    {ACT_VAR_INCREASE, [](Item item) { World().SetVariable(Variable(item), World().GetVariable(Variable(item)) + item.GetParamInt(1)); }},
+    {ACT_VAR_SET, [](Item item) { World().SetVariable(Variable(item), item.GetParamInt(1)); }},
 };
 
 /// Orders that change nothing: troops take them, and go on as before.

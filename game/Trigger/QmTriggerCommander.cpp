@@ -121,9 +121,9 @@ void CQmTriggerCommander::Load(const char* szPath)
     for (const auto& pTrigger : file.m_Triggers)
         m_TriggerList.push_back(std::make_unique<CQmTrigger>(*pTrigger));
     for (const auto& pVariable : file.m_Variables) {
-        TWTriggerDefaultData& value = m_VariableList.emplace_back();
-        if (pVariable->m_Values.size() > CTwTriggerVariable::VALUE)
-            value.CopyFrom(pVariable->m_Values[CTwTriggerVariable::VALUE]);
+        const auto& values = pVariable->m_Values;
+        const bool bNumber = values.size() > CTwTriggerVariable::VALUE && values[CTwTriggerVariable::VALUE].IsInteger();
+        m_VariableList.push_back(bNumber ? values[CTwTriggerVariable::VALUE].GetInt() : 0);
     }
 }
 
@@ -153,15 +153,11 @@ void CQmTriggerCommander::RecordInput()
 
 void CQmTriggerCommander::ResetTrigger(int iTriggerIndex)
 {
-    if (TwAssert(iTriggerIndex >= 0 && iTriggerIndex < int(m_TriggerList.size()), "iTriggerIndex < (int)m_TriggerList.size()"))
+    if (iTriggerIndex >= 0 && iTriggerIndex < int(m_TriggerList.size()))
         m_TriggerList[iTriggerIndex]->Reset();
 }
 
-void CQmTriggerCommander::ResetThisTrigger()
-{
-    if (m_nCurrentTrigger != -1)
-        ResetTrigger(m_nCurrentTrigger);
-}
+void CQmTriggerCommander::ResetThisTrigger() { ResetTrigger(m_nCurrentTrigger); }
 
 void CQmTriggerCommander::LoopThisTrigger(bool bLoop)
 {

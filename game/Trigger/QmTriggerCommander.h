@@ -64,7 +64,7 @@ public:
     void ClearInputSlots() { std::fill_n(m_InputSlot, BUTTONS, -1); }
 
     std::vector<std::unique_ptr<CQmTrigger>> m_TriggerList;
-    std::vector<TWTriggerDefaultData> m_VariableList;
+    std::vector<int> m_VariableList;   // texts count as 0
 
 private:
     static constexpr int BUTTONS = 18;

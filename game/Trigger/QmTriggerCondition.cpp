@@ -55,16 +55,15 @@ bool HasPressedButton(Item)
 
 bool CompareOrb(Item item)
 {
-    const int nPlayer = item.GetParamInt(0);
-    if (!TwAssert(nPlayer == 0 || nPlayer == 1, "nPlayerID == 0 || nPlayerID == 1"))
-        return false;
-    const CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(nPlayer));
+    const int nPlayer = item.GetParamNumber(0, "player", 2);
+    const CQmGameObject* pHero = nPlayer == -1 ? nullptr : ToUnit(World().GetPlayerHandle(nPlayer));
     return pHero && Compare(pHero->m_nOrb, item.GetParamInt(2), item.GetParamInt(1));
 }
 
 bool CompareTimeMark(Item item)
 {
-    const int nNow = GetFrameCount() / UPDATES_PER_SECOND, nMark = World().GetTimeMark(item.GetParamInt(0));
+    const int nNow = GetFrameCount() / UPDATES_PER_SECOND,
+              nMark = World().GetTimeMark(item.GetParamNumber(0, "time mark", CQmStageData::TIME_MARKS));
     return nMark != CQmWorld::INVALID_TIME_MARK && Compare(nMark, item.GetParamInt(2), nNow - item.GetParamInt(1));
 }
 
@@ -121,6 +120,12 @@ bool IsInArea(Item item, bool bWanted)
         return bInside == bWanted;
     };
     return pArea && TestTroop(item, test, !bWanted);
+}
+
+bool CompareVariable(Item item)
+{
+    const int nVariable = item.GetParamNumber(0, "variable", int(World().m_pTriggerCommander->m_VariableList.size()));
+    return nVariable != -1 && Compare(World().GetVariable(nVariable), item.GetParamInt(2), item.GetParamInt(1));
 }
 
 bool IsPropDestroyed(Item item)
@@ -215,7 +220,7 @@ const struct
              item, [](const CQmTroopObject& troop) { return !troop.HasMeleeTargets(); }, true);
      }},
     {CON_TROOP_NOT_IN_AREA, [](Item item) { return IsInArea(item, false); }},
-    {CON_VAR, [](Item item) { return Compare(World().GetVariable(item.GetParamInt(0)), item.GetParamInt(2), item.GetParamInt(1)); }},
+    {CON_VAR, CompareVariable},
     {CON_PROP_WAS_DESTROYED, IsPropDestroyed},
 };
 

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <string>
 
 const TWTriggerDefaultData& CQmTriggerItem::Param(int n) const
 {
@@ -25,7 +26,8 @@ CSmartPtr CQmTriggerItem::GetParamTroop(int n) const
     const char* szName = GetParamString(n);
     const CSmartPtr hTroop = World().GetTroopByName(szName);
     const auto& troops = World().m_pMap->m_vecTroop;
-    if (!hTroop && std::none_of(troops.begin(), troops.end(), [=](const TWMapTroop& troop) { return !strcmp(troop.szName, szName); }))
+    const auto isMeant = [=](const TWMapTroop& troop) { return *szName && !strcmp(troop.szName, szName); };
+    if (!hTroop && std::none_of(troops.begin(), troops.end(), isMeant))
         World().m_pTriggerCommander->ReportMissing("troop", szName);
     return hTroop;
 }
@@ -44,4 +46,13 @@ CQmProp* CQmTriggerItem::GetParamProp(int n) const
     if (!pProp)
         World().m_pTriggerCommander->ReportMissing("prop", GetParamString(n));
     return pProp;
+}
+
+int CQmTriggerItem::GetParamNumber(int n, const char* szKind, int nCount) const
+{
+    const int nNumber = GetParamInt(n);
+    if (nNumber >= 0 && nNumber < nCount)
+        return nNumber;
+    World().m_pTriggerCommander->ReportMissing(szKind, std::to_string(nNumber).c_str());
+    return -1;
 }

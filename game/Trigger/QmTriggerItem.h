@@ -26,6 +26,8 @@ public:
     CSmartPtr GetParamTroop(int n) const;
     const TWMapArea* GetParamArea(int n) const;
     CQmProp* GetParamProp(int n) const;
+    /// What has a number below nCount: a variable, a player ... -1 for another number, which is reported.
+    int GetParamNumber(int n, const char* szKind, int nCount) const;
 
     std::vector<TWTriggerDefaultData> m_ParamList;
     bool m_bPending = true;   // the action has still to run

@@ -113,6 +113,14 @@ private:
     size_t m_nNext = 0;
 };
 
+/// null: the stage's script has none of that number.
+static const TROOP_AI_DEFINITION* FindDefinition(int nAIID)
+{
+    const TROOP_AI_DEFINITIONS& definitions = World().m_TroopAI;
+    const auto found = std::find_if(definitions.begin(), definitions.end(), [=](const auto& p) { return p->nId == nAIID; });
+    return found == definitions.end() ? nullptr : found->get();
+}
+
 CQmTroopAIObject::CQmTroopAIObject() { m_hSelf = s_ObjectMng.Register(this); }
 
 CQmTroopAIObject::~CQmTroopAIObject() { s_ObjectMng.Unregister(m_hSelf.nHandle); }
@@ -121,14 +129,13 @@ bool CQmTroopAIObject::Init(int nAIID, const CSmartPtr& hTroop)
 {
     m_nAIId = nAIID;
     m_hTroop = hTroop;
-    m_pGroupData = nullptr;
-    if (nAIID == -1)
-        return true;
-    const TROOP_AI_DEFINITIONS& definitions = World().m_TroopAI;
-    TwAssert(!definitions.empty(), "nCnt > 0 && \"AI로딩 안됐음 InitLoadScript()\"");
-    const auto found = std::find_if(definitions.begin(), definitions.end(), [=](const auto& p) { return p->nId == nAIID; });
-    if (TwAssert(found != definitions.end(), "m_pGroupData != NULL && \"Cannot found TROOP AI ID\""))
-        m_pGroupData = found->get();
+    m_pGroupData = FindDefinition(nAIID);
+    const CQmTroopObject* pTroop = ToTroop(hTroop);
+    if (nAIID != -1 && !m_pGroupData && pTroop) {
+        const std::string troop = pTroop->m_szName, number = std::to_string(nAIID);
+        const std::string text = "\"" + troop + "\" shall have the troop AI " + number + ",\nwhich this map's script doesn't have.";
+        CQmInterfaceManager::GetInstance()->ShowNotice(text.c_str());
+    }
     return true;
 }
 
@@ -147,12 +154,15 @@ void CQmTroopAIObject::ReleaseAll()
     s_ObjectMng.ForEach<CQmTroopAIObject>([](CQmTroopAIObject& ai) { delete &ai; });
 }
 
-void CQmTroopAIObject::SwitchDefinition(const CSmartPtr& hTroop, int nAIID)
+bool CQmTroopAIObject::SwitchDefinition(const CSmartPtr& hTroop, int nAIID)
 {
+    if (nAIID != -1 && !FindDefinition(nAIID))
+        return false;
     s_ObjectMng.ForEach<CQmTroopAIObject>([&](CQmTroopAIObject& ai) {
         if (ai.m_hTroop == hTroop && ai.m_nAIId != nAIID)
             ai.Init(nAIID, hTroop);
     });
+    return true;
 }
 
 void CQmTroopAIObject::EnableAI(const CSmartPtr& hTroop, bool bEnable)

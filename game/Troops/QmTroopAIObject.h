@@ -25,7 +25,7 @@ public:
     static bool LoadScript(const char* szFile);   // from AI\Troop; added to those loaded before
     static void ProcessAll();                     // once per update
     static void ReleaseAll();
-    static void SwitchDefinition(const CSmartPtr& hTroop, int nAIID);
+    static bool SwitchDefinition(const CSmartPtr& hTroop, int nAIID);   // false: it keeps its own, as the script lacks that one
     static void EnableAI(const CSmartPtr& hTroop, bool bEnable);
     /// Scripts name the map's paths by slots, which missions fill.
     static void SetAIPath(int nSlot, int nPathID);

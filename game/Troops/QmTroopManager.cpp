@@ -406,8 +406,7 @@ void CQmTroopManager::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nVal
         std::find_if(std::begin(guardians), std::end(guardians), [&](const auto& guardian) { return guardian.hGuardian == hTroop; });
     if (slot == std::end(guardians))
         slot = std::find_if(std::begin(guardians), std::end(guardians), hasFallen);
-    if (TwAssert(slot != std::end(guardians),
-                 "!(m_GuardianInfo[nPlayer][0].hGuardian != NULL && m_GuardianInfo[nPlayer][1].hGuardian != NULL)"))
+    if (slot != std::end(guardians))
         *slot = {hTroop, nValue, nAIID};
 }
 

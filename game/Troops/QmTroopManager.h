@@ -46,7 +46,7 @@ public:
     void DisableEnemyTroopsInArea(float x1, float z1, float x2, float z2);
     void EnableFriendTroopsInArea(float x1, float z1, float x2, float z2);
     void DisableFriendTroopsInArea(float x1, float z1, float x2, float z2);
-    void SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);   // at most two per player
+    void SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);   // it keeps two for each player
 
 private:
     static constexpr int PLAYERS = 2, GUARDIANS = 2;

@@ -285,10 +285,14 @@ TEST_F(Triggers, GiveGuardiansNewOrdersAndReplaceTheFallen)
         AddAction(orders, ACT_TROOP_ANNIHILATE, szTroop);
         AddAction(orders, ACT_DELAY, 1);
     }
+    AddTroop("GuardianMelee", SPEARMAN, FRIENDS, 7000, 7000);
     Start();
     for (int i = 0; i < 5; ++i)
         RunTriggers();
     EXPECT_EQ(Troop("Third").GetLiveUnitCount(), 0);
+    TakeConsole();
+    World().SignalGuardians(0);
+    EXPECT_NE(TakeConsole().find("10010"), std::string::npos);   // which this script lacks
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
@@ -374,6 +378,14 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
     second.nType = TROOPTYPE_PLAYER_2;
     second.nLeader = 0;
     AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5000);
+    TWMapProp tower;   // whose crew has no name
+    tower.nTypeID = 20;
+    tower.x = tower.z = 9000;
+    tower.nParam[0] = SLINGER;
+    snprintf(tower.szName, sizeof tower.szName, "Tower");
+    m_Map.m_vecProp.push_back(tower);
+    const int nText = 9;
+    m_Triggers.m_Variables[nText]->m_Values[CTwTriggerVariable::VALUE].SetType(TWTriggerDefaultData::TW_TG_TYPE_STRING);
     const struct
     {
         const char* szTrigger;
@@ -381,6 +393,14 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
         bool bHolds;
         const char* szMissing;
     } cases[] = {
+        {"Unchosen", [](CTwTrigger& t) { AddAction(t, ACT_TROOP_ANNIHILATE, ""); }, true, "troop \"\""},
+        {"Unchosen area", [](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Company", ""); }, false, "area \"\""},
+        {"Text", [](CTwTrigger& t) { AddCondition(t, CON_VAR, nText, 5, EQUAL); }, false, nullptr},
+        {"Variable", [](CTwTrigger& t) { AddCondition(t, CON_VAR, 99, 0, EQUAL); }, false, "variable \"99\""},
+        {"Mark", [](CTwTrigger& t) { AddAction(t, ACT_TIME_MARK, 99); }, true, "time mark \"99\""},
+        {"Reset", [](CTwTrigger& t) { AddAction(t, ACT_TRIGGER_RESET, 99); }, true, "trigger \"99\""},
+        {"Orbs", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_ORB, 7, 0, AT_LEAST); }, false, "player \"7\""},
+        {"Guardian", [](CTwTrigger& t) { AddAction(t, ACT_SET_GUARDIAN_TROOP, "Company", 0, 0, 98); }, true, "troop AI \"98\""},
         {"Troop", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Warlrd", 15, AT_MOST); }, true, "troop \"Warlrd\""},
         {"Leader", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Captan", 0, AT_LEAST); }, true, "troop \"Captan\""},
         {"Alive", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Ridrs", 0, ABOVE); }, false, "troop \"Ridrs\""},
@@ -391,25 +411,24 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
         {"Orders", [](CTwTrigger& t) { AddAction(t, ACT_AISET, "Company", 99); }, true, "troop AI \"99\""},
         {"Fog", [](CTwTrigger& t) { AddAction(t, ACT_EFFECT_FOG, 99, 1); }, true, "light set \"99\""},
     };
-    int nVariable = 0;
     for (const auto& c : cases) {
         CTwTrigger& trigger = AddTrigger();
         trigger.SetName(c.szTrigger);
         c.pfnAdd(trigger);
-        AddAction(trigger, ACT_VAR_SET, nVariable++, 1);
+        AddAction(trigger, ACT_SOUND_SET);
     }
     TakeConsole();
     Start();
     RunTriggers();
     const std::string console = TakeConsole();
-    nVariable = 0;
     for (const auto& c : cases) {
-        EXPECT_EQ(Variable(nVariable++), c.bHolds) << c.szTrigger;
+        EXPECT_EQ(World().m_pTriggerCommander->m_TriggerList[&c - cases]->m_bActive, !c.bHolds) << c.szTrigger;
         const std::string report = std::string("\"") + c.szTrigger + "\" names the " + (c.szMissing ? c.szMissing : "");
         EXPECT_EQ(console.find(report) != std::string::npos, c.szMissing != nullptr) << c.szTrigger << console;
     }
     RunTriggers();
     EXPECT_EQ(TakeConsole(), "");   // once is enough
+    EXPECT_EQ(ToTroop(World().FindProp("Tower")->m_hCrew)->GetLiveUnitCount(), 4);
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
