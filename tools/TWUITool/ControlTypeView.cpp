@@ -229,7 +229,7 @@ void CControlTypeView::RunPendingAction()
     switch (nAction) {
     case ACTION_SAVE_FONT:
     case ACTION_SAVE_UV:
-        CTwUiToolDoc::Get()->SaveTablesAndHeaders();
+        CTwUiToolDoc::Get()->SaveTables();
         break;
     case ACTION_NEW_FONT:
         CFontAttrListView::Get()->NewAttribute();

@@ -75,6 +75,14 @@ std::vector<LayoutWindow> FindWindows(const std::string& layout)
     return windows;
 }
 
+void AddWindows(TwUiClassIDManager& table, const std::string& layout)
+{
+    TwUiClassIDManager windows;
+    for (const LayoutWindow& window : FindWindows(layout))
+        windows.AddClassInfo(window.nClass, window.nType, window.name.empty() ? "Window" : window.name.c_str());
+    table.AddMissing(windows);
+}
+
 std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::string>& values)
 {
     std::vector<CString> layouts;

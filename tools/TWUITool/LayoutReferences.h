@@ -1,4 +1,5 @@
 #pragma once
+#include "TwUiClassIDManager.h"
 #include "toolkit.h"
 #include <set>
 
@@ -21,6 +22,8 @@ struct LayoutWindow
     std::string name;
 };
 std::vector<LayoutWindow> FindWindows(const std::string& layout);
+/// Those that the table lacks get the names that they have in the layout.
+void AddWindows(TwUiClassIDManager& table, const std::string& layout);
 
 /// Path and text of the saved layouts.
 std::vector<std::pair<CString, std::string>> ReadLayouts();

@@ -1,213 +1,169 @@
 #include "TableFiles.h"
+#include "TextTools.h"
 #include "TwUiSystem.h"
 #include "filesave.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
+#include "wintext.h"
 #include <algorithm>
 
-using File = std::pair<const std::string, std::string>;   // path, and the text that it should have
+using Texts = CTableFiles::Texts;
+
+static bool IsUnseen(const Texts::value_type& file) { return IsFileUnseen(file.first.c_str()); }
 
 /// Also when somebody's copy broke off and left nothing in it.
-static bool IsGone(const File& file) { return !file.second.empty() && ReadLayout(file.first).empty(); }
+static bool IsGone(const std::string& path) { return !TwFileExists(path.c_str()) || ReadLayout(path).empty(); }
 
-static bool IsUnseen(const File& file) { return IsFileUnseen(file.first.c_str()); }
-
-CTableFiles::Texts CTableFiles::Collect(const std::function<void()>& save)
+/// The files of these tables.
+static Texts Collect(auto&... tables)
 {
     Texts texts;
     tpGrammer::s_pCollected = &texts;
-    save();
+    (tables.Save(), ...);
     tpGrammer::s_pCollected = nullptr;
     return texts;
 }
 
-CTableFiles::Texts CTableFiles::Collect(bool bClasses, bool bOthers)
+void CTableFiles::NoteRead(const Texts& texts)
 {
-    return Collect([=] {
-        if (bClasses)
-            g_UiClassID.Save();
-        if (bOthers) {
-            g_UiFontAttr.Save();
-            g_UiUV.Save();
-            g_TextTableSet.Save();
-        }
-    });
-}
-
-void CTableFiles::Note(const Texts& texts)
-{
-    for (const auto& [path, text] : texts) {
-        m_Saved[path] = text;
+    for (const auto& [path, text] : texts)
         NoteFile(path.c_str(), !tpGrammer::s_damaged.contains(path));
-    }
+    OnSaved(texts);
 }
 
-void CTableFiles::NoteAll()
-{
-    Note(Collect(false, true));
-    NoteOthers();
-    NoteClasses();
-}
+void CTableFiles::NoteAll() { NoteRead(Collect(g_TextTableSet, g_UiFontAttr, g_UiUV, g_UiClassID)); }
+void CTableFiles::NoteClasses() { NoteRead(Collect(g_UiClassID)); }
 
-void CTableFiles::NoteOthers()
-{
-    m_TextsRead = g_TextTableSet;
-    m_FontsRead = g_UiFontAttr;
-    m_PiecesRead.CopyList(g_UiUV);
-}
+// What others have saved
 
-void CTableFiles::NoteClasses()
-{
-    m_ClassesRead = g_UiClassID;
-    Note(Collect(true, false));
-}
+static void Load(TwUiUVManager& table) { table.Load(false); }
+static void Load(auto& table) { table.Load(); }
 
-void CTableFiles::NoteClassesOfLayout() { m_ClassesRead = g_UiClassID; }
-
-void CTableFiles::WantMissingFiles()
+/// If others have saved files of the table: reads them, and has merge(base, now) bring both together. Files that are missing, empty or
+/// damaged change nothing; SaveFiles asks before it replaces the damaged ones.
+template <class Table>
+static bool TakeOverTable(Table& own, Table& read, auto merge)
 {
-    if (!tpGrammer::s_damaged.empty())
-        return;   // names would be missing in the headers
-    std::erase_if(m_Saved, IsGone);
-}
-
-std::string CTableFiles::GetFirstChanged() const
-{
-    for (const auto& [path, text] : Collect(false, true)) {
-        const auto saved = m_Saved.find(path);
-        if (saved == m_Saved.end() || saved->second != text)
-            return path;
-    }
-    return "";
-}
-
-/// Whether a window of the open layout has no name there, as when somebody has put an older table back.
-static bool LacksWindows(const TwUiClassIDManager& table)
-{
-    for (int i = 0; i < g_UiClassID.GetCount(); ++i) {
-        const int hClass = g_UiClassID.GetClassID(i);
-        if (!table.GetName(hClass) && TwUiSystem::GetInstance()->FindWindowByClass(hClass))
-            return true;
-    }
-    return false;
-}
-
-bool CTableFiles::TakeOverClasses(const std::vector<TwUiClassIDManager*>& history, std::map<int, int>& moved)
-{
-    const Texts files = Collect(true, false);
-    if (std::none_of(files.begin(), files.end(), IsUnseen))
-        return true;
-    const auto note = [&](bool bReadable) {
-        for (const auto& [path, text] : files)
-            NoteFile(path.c_str(), bReadable);
-    };
-    note(true);
-    TwUiClassIDManager now;
-    if (!now.Load()) {
-        note(false);
+    Texts files = Collect(own);
+    std::erase_if(files, [](const auto& file) { return !IsUnseen(file); });
+    for (const auto& [path, text] : files)
+        NoteFile(path.c_str());   // before they are read: they may change again while the user is asked
+    if (files.empty())
         return false;
-    }
-    std::vector<TwUiClassIDManager*> own = history;
-    own.push_back(&g_UiClassID);
-    moved = TwUiClassIDManager::FindMoves(own, m_ClassesRead, now);
-    for (TwUiClassIDManager* pClasses : own)
-        pClasses->Merge(m_ClassesRead, now, moved);
-    if (LacksWindows(now))
-        std::erase_if(m_Saved, [&](const File& file) { return files.contains(file.first); });
-    now.AddMissing(m_ClassesRead);
-    m_ClassesRead = now;
+    Table there, base;
+    Load(there);
+    TwClearAssertText();   // a missing file comes back with the save
+    for (const auto& [path, text] : files)
+        if (tpGrammer::s_damaged.contains(path))
+            NoteFile(path.c_str(), false);
+    base.Take(read, [](const std::string&) { return true; });
+    read.Take(there, [](const std::string& path) { return !tpGrammer::s_damaged.contains(path) && !IsGone(path); });
+    merge(base, read);
     return true;
+}
+
+/// What the user reads of a row.
+static CString DescribeRow(LayoutReference kind, int nID, const std::string& name)
+{
+    char szText[2000], szStart[61];
+    const bool bText = kind == REFERENCE_TEXT && g_TextTableSet.GetText(nID, sizeof szText, szText, nullptr);
+    CopyText(szStart, sizeof szStart, (bText ? FromLanguageText(szText) : CString(name)).c_str());
+    return '\n' + std::to_string(nID) + "  " + szStart;
+}
+
+static bool AskWhetherTheirs(LayoutReference kind, const std::map<int, std::string>& rows, bool bGone)
+{
+    constexpr int nMostRows = 20;                                                    // that a box can show
+    constexpr const char* names[] = {"font looks", "texts", "pieces of textures"};   // by kind
+    CString strRows;
+    std::set<std::string> values;   // by which layouts refer to them
+    for (const auto& [nID, name] : rows) {
+        values.insert(kind == REFERENCE_FONT ? name : std::to_string(nID));
+        if (int(values.size()) <= nMostRows)
+            strRows += DescribeRow(kind, nID, name);
+    }
+    if (int(rows.size()) > nMostRows)
+        strRows += "\n... " + std::to_string(rows.size()) + " in all";
+    const CString strText =
+        bGone ? CString("Somebody has removed these ") + names[kind] + ", or has put an older table back:\n" + strRows +
+                    DescribeLayouts(kind, values) + "\n\nRemove them here, too?"
+              : CString("Another program has changed these ") + names[kind] + ", too:\n" + strRows + "\n\nSave yours in their place?";
+    return (AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES) == bGone;
+}
+
+bool CTableFiles::TakeOver(const std::function<std::vector<int*>(LayoutReference)>& getNumbers)
+{
+    const auto takeOver = [&](LayoutReference kind, auto& own, auto& read) {
+        return TakeOverTable(own, read, [&](const auto& base, const auto& now) {
+            std::set<int> used;
+            for (const int* pNumber : getNumbers(kind))
+                used.insert(*pNumber);
+            const std::map<int, int> moved = own.Merge(base, now,
+                                                       {[&](int nID) { return used.contains(nID); },
+                                                        [=](const auto& rows, bool bGone) { return AskWhetherTheirs(kind, rows, bGone); }});
+            for (int* pNumber : getNumbers(kind))
+                if (const auto found = moved.find(*pNumber); found != moved.end())
+                    *pNumber = found->second;
+        });
+    };
+    const bool bTexts = takeOver(REFERENCE_TEXT, g_TextTableSet, m_Texts);
+    const bool bFonts = takeOver(REFERENCE_FONT, g_UiFontAttr, m_Fonts);
+    const bool bPieces = takeOver(REFERENCE_PIECE, g_UiUV, m_Pieces);
+    return bTexts || bFonts || bPieces;
+}
+
+bool CTableFiles::TakeOverClasses(const CString& strLayout, std::vector<const TwUiClassIDManager*> history, std::map<int, int>& moved)
+{
+    history.push_back(&g_UiClassID);
+    TakeOverTable(g_UiClassID, m_Classes, [&](TwUiClassIDManager& base, const TwUiClassIDManager& now) {
+        AddWindows(base, ReadLayout(strLayout));
+        moved = TwUiClassIDManager::FindMoves(history, base, now);
+        g_UiClassID.Renumber(moved);
+        std::set<int> used;
+        for (const auto& [strPath, text] : ReadLayouts())
+            for (const LayoutWindow& window : FindWindows(text))
+                used.insert(window.nClass);
+        g_UiClassID.Merge(base, now, [&](int nID) { return used.contains(nID) || TwUiSystem::GetInstance()->FindWindowByClass(nID); });
+    });
+    const Texts files = Collect(g_UiClassID);
+    return std::none_of(files.begin(), files.end(), IsUnseen);
 }
 
 void CTableFiles::AllowClasses()
 {
-    for (const auto& [path, text] : Collect(true, false))
+    for (const auto& [path, text] : Collect(g_UiClassID))
         NoteFile(path.c_str());
 }
 
-static bool AskWhoseStays(LayoutReference kind, const std::set<int>& both)
+// Saving
+
+bool CTableFiles::IsChanged() { return Collect(g_TextTableSet, g_UiFontAttr, g_UiUV) != Collect(m_Texts, m_Fonts, m_Pieces); }
+
+Texts CTableFiles::GetTexts(bool bClasses, bool bUnseen)
 {
-    constexpr const char* names[] = {"font looks", "texts", "pieces of textures"};   // by kind
-    CString strText = CString("Another program has changed these ") + names[kind] + ", too:\n";
-    for (const int nID : both)
-        strText += "\n" + std::to_string(nID);
-    strText += "\n\nSave yours in their place?";
-    return AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES;
+    Texts texts = Collect(g_TextTableSet, g_UiFontAttr, g_UiUV), read = Collect(m_Texts, m_Fonts, m_Pieces, m_Classes);
+    if (!bUnseen)
+        std::erase_if(texts, IsUnseen);
+    if (bClasses)
+        texts.merge(Collect(g_UiClassID));
+    const bool bWhole = tpGrammer::s_damaged.empty();   // else names would be missing in the headers
+    std::erase_if(texts, [&](const auto& file) {
+        const auto& [path, text] = file;
+        return read[path] == text && !(bWhole && !text.empty() && IsGone(path));
+    });
+    return texts;
 }
 
-static bool Load(CTextTableSet& table) { return table.Load(); }
-static bool Load(TwUiFontAttrManager& table) { return table.Load(); }
-static bool Load(TwUiUVManager& table) { return table.LoadList(); }
-static void Copy(TwUiUVManager& target, const TwUiUVManager& source) { target.CopyList(source); }
-template <class Table>
-static void Copy(Table& target, const Table& source)
+bool CTableFiles::Write(const Texts& texts)
 {
-    target = source;
+    return std::all_of(texts.begin(), texts.end(), [](const auto& file) { return tpGrammer::SaveText(file.first.c_str(), file.second); });
 }
 
-template <class Table>
-bool CTableFiles::TakeOver(LayoutReference kind, Table& own, Table& read, const Renumber& renumber)
+void CTableFiles::OnSaved(const Texts& texts)
 {
-    const Texts files = Collect([&] { own.Save(); });
-    Texts unseen;
-    std::copy_if(files.begin(), files.end(), std::inserter(unseen, unseen.end()), IsUnseen);
-    if (unseen.empty())
-        return false;
-    const auto note = [&](bool bReadable) {
-        for (const auto& [path, text] : unseen)
-            NoteFile(path.c_str(), bReadable);
-    };
-    note(true);   // as they are before they are read: they may change again while the user is asked
-    const auto isLost = [](const auto& file) { return !file.first.ends_with(".h") && IsGone(file); };
-    const auto isDamaged = [](const auto& file) { return tpGrammer::s_damaged.contains(file.first); };
-    Table now;
-    if (std::any_of(files.begin(), files.end(), isLost) || !Load(now) || std::any_of(files.begin(), files.end(), isDamaged)) {
-        note(false);   // SaveFiles asks
-        return false;
-    }
-    std::map<int, int> moved;
-    const std::set<int> both = own.Merge(read, now, false, moved);
-    if (!both.empty() && !AskWhoseStays(kind, both))
-        own.Merge(read, now, true, moved);
-    renumber(kind, moved);
-    for (const auto& [path, text] : Collect([&] { now.Save(); }))
-        m_Saved[path] = text;
-    Copy(read, now);
-    WantMissingFiles();
-    return true;
-}
-
-bool CTableFiles::TakeOverOthers(const Renumber& renumber)
-{
-    const bool bTexts = TakeOver(REFERENCE_TEXT, g_TextTableSet, m_TextsRead, renumber);
-    const bool bFonts = TakeOver(REFERENCE_FONT, g_UiFontAttr, m_FontsRead, renumber);
-    const bool bPieces = TakeOver(REFERENCE_PIECE, g_UiUV, m_PiecesRead, renumber);
-    return bTexts || bFonts || bPieces;
-}
-
-void CTableFiles::OnSaved()
-{
-    if (m_bOthersWritten)
-        NoteOthers();
-    m_Saved = m_Written;
-    m_ClassesRead = m_ClassesWritten;
-}
-
-bool CTableFiles::Write(bool bWithClasses, bool bUnseen)
-{
-    m_ClassesWritten = bWithClasses ? g_UiClassID : m_ClassesRead;
-    m_Written = m_Saved;
-    Texts texts = Collect(false, true);
-    m_bOthersWritten = bUnseen || std::erase_if(texts, IsUnseen) == 0;
-    if (bWithClasses)
-        texts.merge(Collect(true, false));
-    for (const auto& [path, text] : texts) {
-        std::string& saved = m_Written[path];
-        if (saved == text)
-            continue;
-        if (!tpGrammer::SaveText(path.c_str(), text))
-            return false;
-        saved = text;
-    }
-    return true;
+    const TwUiFileChoice isSaved = [&](const std::string& path) { return texts.contains(path); };
+    m_Texts.Take(g_TextTableSet, isSaved);
+    m_Fonts.Take(g_UiFontAttr, isSaved);
+    m_Pieces.Take(g_UiUV, isSaved);
+    m_Classes.Take(g_UiClassID, isSaved);
 }

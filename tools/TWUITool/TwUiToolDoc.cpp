@@ -223,14 +223,7 @@ void CTwUiToolDoc::LoadClasses(const std::string& layout)
 {
     g_UiClassID.Load();
     m_Tables.NoteClasses();
-    for (const LayoutWindow& window : FindWindows(layout)) {
-        if (g_UiClassID.GetName(window.nClass))
-            continue;
-        std::string name = (window.name.empty() ? "Window" : window.name) + std::string(16, '\0');   // room for a number
-        g_UiClassID.MakeUniqueName(name.data());
-        g_UiClassID.AddClassInfo(window.nClass, window.nType, name.c_str());
-    }
-    m_Tables.NoteClassesOfLayout();
+    AddWindows(g_UiClassID, layout);
     std::string all = layout;
     for (const auto& [strLayout, text] : ReadLayouts())
         all += text;
@@ -252,10 +245,13 @@ void CTwUiToolDoc::TakeOverTables()
 
 bool CTwUiToolDoc::ReadTables(int* pFont)
 {
-    return m_Tables.TakeOverOthers([&](LayoutReference kind, const std::map<int, int>& moved) {
-        Renumber(kind, moved);
-        if (pFont && kind == REFERENCE_FONT && moved.contains(*pFont))
-            *pFont = moved.at(*pFont);
+    return m_Tables.TakeOver([=, this](LayoutReference kind) {
+        std::vector<int*> numbers = GetReferences(kind);
+        if (kind == REFERENCE_FONT)
+            numbers.push_back(&g_nCurFontAttr);
+        if (kind == REFERENCE_FONT && pFont)
+            numbers.push_back(pFont);
+        return numbers;
     });
 }
 
@@ -272,12 +268,12 @@ void CTwUiToolDoc::ShowTables()
 
 bool CTwUiToolDoc::TakeOverClasses()
 {
-    std::vector<TwUiClassIDManager*> history;
-    for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
-        for (UndoSnapshot& snapshot : *pStack)
+    std::vector<const TwUiClassIDManager*> history;
+    for (const std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
+        for (const UndoSnapshot& snapshot : *pStack)
             history.push_back(&snapshot.classes);
     std::map<int, int> moved;
-    if (m_Tables.TakeOverClasses(history, moved)) {
+    if (m_Tables.TakeOverClasses(m_strFile, history, moved)) {
         RenumberClasses(moved);
         return true;
     }
@@ -294,10 +290,10 @@ bool CTwUiToolDoc::OnSaveDocument(const char* szPath)
 {
     TakeOverTables();
     const bool bClasses = TakeOverClasses();
-    const bool bSaved =
-        SaveFiles(szPath, [&] { return TwUiSystem::GetInstance()->pStore->Save(szPath) && m_Tables.Write(bClasses, false); });
+    const CTableFiles::Texts tables = m_Tables.GetTexts(bClasses, false);
+    const bool bSaved = SaveFiles(szPath, [&] { return TwUiSystem::GetInstance()->pStore->Save(szPath) && CTableFiles::Write(tables); });
     if (bSaved)
-        m_Tables.OnSaved();
+        m_Tables.OnSaved(tables);
     if (bSaved && _stricmp(szPath, m_strFile.c_str()) == 0)   // also when "Save As" took the open file
         m_nChanges = 0;
     CTwUiToolView::Redraw();   // "Save As" puts the copy's name into the title, but work goes on in the old file
@@ -308,20 +304,14 @@ bool CTwUiToolDoc::SaveTables()
 {
     TakeOverTables();
     for (const bool bUnseen : {false, true}) {
-        const CString strFirst = m_Tables.GetFirstChanged();
-        if (strFirst.empty())
-            return true;
-        if (!SaveFiles(strFirst, [&] { return m_Tables.Write(false, bUnseen); }))
+        const CTableFiles::Texts tables = m_Tables.GetTexts(false, bUnseen);
+        if (tables.empty())
+            continue;
+        if (!SaveFiles(tables.begin()->first, [&] { return CTableFiles::Write(tables); }))
             return false;
-        m_Tables.OnSaved();
+        m_Tables.OnSaved(tables);
     }
     return true;
-}
-
-bool CTwUiToolDoc::SaveTablesAndHeaders()
-{
-    m_Tables.WantMissingFiles();
-    return SaveTables();
 }
 
 bool CTwUiToolDoc::RenameFont(int& nAttr, const CString& strName)
@@ -349,7 +339,8 @@ bool CTwUiToolDoc::RenameFontEverywhere(int nAttr, const CString& strName)
     for (const CString& strLayout : layouts)
         strText += '\n' + strLayout;
     strText += "\n\nThey are saved with the name " + strName + ", and the tables with them. Rename it?";
-    const auto write = [&] { return RenameFontInLayouts(layouts, strOld, strName) && m_Tables.Write(false); };
+    const CTableFiles::Texts tables = m_Tables.GetTexts(false, true);
+    const auto write = [&] { return RenameFontInLayouts(layouts, strOld, strName) && CTableFiles::Write(tables); };
     if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES) {
         std::vector<CString> unseen;   // what others made of them stays in them, and is still not in the open one
         std::copy_if(layouts.begin(), layouts.end(), std::back_inserter(unseen),
@@ -362,7 +353,7 @@ bool CTwUiToolDoc::RenameFontEverywhere(int nAttr, const CString& strName)
         const bool bSaved = SaveFiles(layouts[0], write);
         note(false);
         if (bSaved) {
-            m_Tables.OnSaved();
+            m_Tables.OnSaved(tables);
             return true;
         }
     }
@@ -373,7 +364,6 @@ bool CTwUiToolDoc::RenameFontEverywhere(int nAttr, const CString& strName)
 bool CTwUiToolDoc::SaveLayout()
 {
     CTwUiToolView::EndKeyMove();
-    m_Tables.WantMissingFiles();
     if (!IsModified() && (m_strFile == NO_FILE || TwFileExists(m_strFile.c_str())))
         return SaveTables();
     CString strFile = m_strFile;
@@ -397,7 +387,7 @@ bool CTwUiToolDoc::SaveModified()
         if (nAnswer == IDCANCEL || (nAnswer == IDYES && !SaveLayout()))
             return false;
     }
-    return !m_bLanguageChosen || SaveTables() ||
+    return !m_bLanguageChosen || !m_Tables.IsChanged() || SaveTables() ||
            AfxMessageBox("Texts, fonts or texture pieces could not be saved. Go on without saving them?",
                          MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES;
 }

@@ -38,6 +38,7 @@ class CTwUiToolDoc : public CDocument
 public:
     MESSAGE_MAP;
     static constexpr int WORK_WIDTH = 1280, WORK_HEIGHT = 720;
+    static constexpr size_t MAX_SNAPSHOTS = 200;   // that Undo leads back to; large layouts take some 0.2 MB each
 
     CTwUiToolDoc();
     ~CTwUiToolDoc() override;
@@ -47,9 +48,7 @@ public:
     bool OnOpenDocument(const char* szPath) override;
     bool OnSaveDocument(const char* szPath) override;
     bool SaveModified() override;
-    bool SaveTables();   // changed ones that belong to no layout. false: the user was told
-    /// As the user's command: also makes their headers.
-    bool SaveTablesAndHeaders();
+    bool SaveTables();   // changed ones that belong to no layout, and headers that are missing. false: the user was told
     bool IsModified() override { return m_nChanges != 0; }
 
     void ChooseLanguage();
@@ -88,7 +87,7 @@ public:
 
 private:
     using WindowCopy = std::unique_ptr<TwUiWindow>;   // unknown to the interface system
-    /// The whole layout: copies of the windows with their children, and all class names.
+    /// The whole layout: copies of the windows with their children, and their names.
     struct UndoSnapshot
     {
         std::vector<WindowCopy> windows;
@@ -119,7 +118,8 @@ private:
     void TakeOverTables();
     bool ReadTables(int* pFont = nullptr);   // the same without showing it; the font look may get another number
     void ShowTables();
-    void Renumber(LayoutReference kind, const std::map<int, int>& moved);
+    /// The numbers by which windows refer to a table, also those that undo and paste bring back.
+    std::vector<int*> GetReferences(LayoutReference kind);
     /// The same of the names of windows. false: they stay out of the table, which cannot be read whole.
     bool TakeOverClasses();
     void RenumberClasses(const std::map<int, int>& moved);
@@ -134,7 +134,7 @@ private:
     TwUiWindow* CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer, int hOldClass = 0);
     void PasteChild(const TwUiWindow& copy, TwUiWindow* pLayer);
     static void CloseWindowItem(TwUiWindow* pWindow);
-    static WindowCopy CloneWindow(const TwUiWindow& window, TwUiClassIDManager* pClasses, bool bRelative);
+    static WindowCopy CloneWindow(const TwUiWindow& window, TwUiClassIDManager& classes, bool bRelative);
     static void CopyWindowValues(TwUiWindow& target, const TwUiWindow& source);
     static UndoSnapshot CaptureSnapshot();
     void RestoreSnapshot(const UndoSnapshot& snapshot);

@@ -163,16 +163,15 @@ void CTwUiToolDoc::CopyWindowValues(TwUiWindow& target, const TwUiWindow& source
     CopyAs<TwUiSlider>(target, source);
 }
 
-/// Notes the class in the table, if there is one.
-CTwUiToolDoc::WindowCopy CTwUiToolDoc::CloneWindow(const TwUiWindow& window, TwUiClassIDManager* pClasses, bool bRelative)
+/// Notes the class in the table.
+CTwUiToolDoc::WindowCopy CTwUiToolDoc::CloneWindow(const TwUiWindow& window, TwUiClassIDManager& classes, bool bRelative)
 {
     const TwUiWindow* pParent = bRelative ? window.m_pParent : nullptr;
     const int x = window.m_nX - (pParent ? pParent->m_nX : 0);
     const int y = window.m_nY - (pParent ? pParent->m_nY : 0);
     WindowCopy pCopy(TwUiSystem::NewWindow(window.m_nType, window.m_hClass, x, y, nullptr));
     CopyWindowValues(*pCopy, window);
-    if (pClasses)
-        pClasses->AddClassInfo(window.m_hClass, window.m_nType, GetClassName(window));
+    classes.AddClassInfo(window.m_hClass, window.m_nType, GetClassName(window));
     return pCopy;
 }
 
@@ -189,13 +188,13 @@ void CTwUiToolDoc::CopySelection(bool bCut)
     for (const TwUiWindow* pWindow : windows) {
         if (isChosen(pWindow->m_pParent))
             continue;   // its layer takes it along
-        m_Clipboard.push_back(CloneWindow(*pWindow, &m_ClipboardClasses, true));
+        m_Clipboard.push_back(CloneWindow(*pWindow, m_ClipboardClasses, true));
         TwUiWindow& copy = *m_Clipboard.back();
         for (const TwUiWindow* pChild : pWindow->m_children) {
             if (bCut)
-                copy.AddChild(CloneWindow(*pChild, &m_ClipboardClasses, true).release());
+                copy.AddChild(CloneWindow(*pChild, m_ClipboardClasses, true).release());
             else if (isChosen(pChild))   // behind its layer, into which it is pasted
-                m_Clipboard.push_back(CloneWindow(*pChild, &m_ClipboardClasses, true));
+                m_Clipboard.push_back(CloneWindow(*pChild, m_ClipboardClasses, true));
         }
     }
     m_CutClasses.clear();
@@ -345,10 +344,8 @@ void CTwUiToolDoc::AlignSelection(AlignCode code)
 
 // History
 
-/// The numbers by which a window refers to a table.
-static std::vector<int*> GetReferences(LayoutReference kind, TwUiWindow& window)
+static void AddReferences(LayoutReference kind, TwUiWindow& window, std::vector<int*>& numbers)
 {
-    std::vector<int*> numbers;
     const auto add = [&](auto&... lists) {
         (
             [&] {
@@ -376,32 +373,25 @@ static std::vector<int*> GetReferences(LayoutReference kind, TwUiWindow& window)
             numbers.insert(numbers.end(), {&pSlider->m_nLineUV, &pSlider->m_nBaseUV});
         }
     }
-    return numbers;
 }
 
-/// Windows go with what they show, also those that undo and paste bring back.
-void CTwUiToolDoc::Renumber(LayoutReference kind, const std::map<int, int>& moved)
+std::vector<int*> CTwUiToolDoc::GetReferences(LayoutReference kind)
 {
-    const auto renumber = [&](TwUiWindow& window) {
-        for (int* pNumber : GetReferences(kind, window))
-            if (const auto found = moved.find(*pNumber); found != moved.end())
-                *pNumber = found->second;
-    };
-    const auto renumberTree = [&](TwUiWindow& window) {
-        renumber(window);
+    std::vector<int*> numbers;
+    const auto add = [&](TwUiWindow& window) {
+        AddReferences(kind, window, numbers);
         for (TwUiWindow* pChild : window.m_children)
-            renumber(*pChild);
+            AddReferences(kind, *pChild, numbers);
     };
-    if (const auto current = moved.find(g_nCurFontAttr); kind == REFERENCE_FONT && current != moved.end())
-        g_nCurFontAttr = current->second;
     for (TwUiWindow* pWindow : GetSystem().m_windows)
-        renumberTree(*pWindow);
+        add(*pWindow);
     for (const WindowCopy& pCopy : m_Clipboard)
-        renumberTree(*pCopy);
+        add(*pCopy);
     for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
         for (UndoSnapshot& snapshot : *pStack)
             for (const WindowCopy& pCopy : snapshot.windows)
-                renumberTree(*pCopy);
+                add(*pCopy);
+    return numbers;
 }
 
 void CTwUiToolDoc::RenumberClasses(const std::map<int, int>& moved)
@@ -417,6 +407,7 @@ void CTwUiToolDoc::RenumberClasses(const std::map<int, int>& moved)
     };
     for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
         for (UndoSnapshot& snapshot : *pStack) {
+            snapshot.classes.Renumber(moved);
             renumber(snapshot.hFocusClass);
             for (const WindowCopy& pCopy : snapshot.windows)
                 renumberTree(*pCopy);
@@ -434,11 +425,10 @@ void CTwUiToolDoc::RenumberClasses(const std::map<int, int>& moved)
 CTwUiToolDoc::UndoSnapshot CTwUiToolDoc::CaptureSnapshot()
 {
     UndoSnapshot snapshot;
-    snapshot.classes = g_UiClassID;
     for (const TwUiWindow* pWindow : GetSystem().m_windows) {
-        WindowCopy pCopy = CloneWindow(*pWindow, nullptr, false);
+        WindowCopy pCopy = CloneWindow(*pWindow, snapshot.classes, false);
         for (const TwUiWindow* pChild : pWindow->m_children)
-            pCopy->AddChild(CloneWindow(*pChild, nullptr, false).release());
+            pCopy->AddChild(CloneWindow(*pChild, snapshot.classes, false).release());
         snapshot.windows.push_back(std::move(pCopy));
     }
     if (TwUiSystem::s_pFocusWnd)
@@ -449,6 +439,8 @@ CTwUiToolDoc::UndoSnapshot CTwUiToolDoc::CaptureSnapshot()
 void CTwUiToolDoc::TakeSnapshot()
 {
     m_UndoStack.push_back(CaptureSnapshot());
+    if (m_UndoStack.size() > MAX_SNAPSHOTS)
+        m_UndoStack.erase(m_UndoStack.begin());
     m_RedoStack.clear();
     // What was saved and then undone is gone now: no undo leads back to it.
     m_nChanges = m_nChanges < 0 ? int(m_UndoStack.size()) : m_nChanges + 1;
@@ -489,8 +481,13 @@ TwUiWindow* CTwUiToolDoc::RecreateWindow(const TwUiWindow& copy, TwUiWindow* pPa
 
 void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
 {
+    for (const TwUiWindow* pWindow : GetSystem().m_windows) {
+        g_UiClassID.Remove(pWindow->m_hClass);
+        for (const TwUiWindow* pChild : pWindow->m_children)
+            g_UiClassID.Remove(pChild->m_hClass);
+    }
     ClearLayout();
-    g_UiClassID = snapshot.classes;
+    g_UiClassID.AddMissing(snapshot.classes);
     for (auto copy = snapshot.windows.rbegin(); copy != snapshot.windows.rend(); ++copy) {   // a new layer stands in front
         TwUiWindow* pLayer = RecreateWindow(**copy, nullptr);
         for (const TwUiWindow* pChild : (*copy)->m_children)

@@ -1,7 +1,5 @@
 #include "TwUiClassIDManager.h"
 
-#include "TwUiMerge.h"
-#include "TwUiTableFile.h"
 #include "TwUiTypes.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
@@ -52,14 +50,20 @@ bool TwUiClassIDManager::Save()
     return TwUiSaveTable(TwUiGetMenuPath(LIST_FILE), list) && TwUiSaveTable(TwUiGetMenuPath("TwUiControlID.h"), header);
 }
 
+void TwUiClassIDManager::Take(const TwUiClassIDManager& other, const TwUiFileChoice& isChosen)
+{
+    if (isChosen(TwUiGetMenuPath(LIST_FILE)))
+        *this = other;
+}
+
 void TwUiClassIDManager::AddMissing(const TwUiClassIDManager& other)
 {
     for (const ClassInfo& info : other.m_pClassInfo)
         if (!Find(info.nID))
-            AddClassInfo(info.nID, info.nType, info.Name.c_str());
+            AddClassInfo(info.nID, info.nType, TwUiMakeFreeName(info.Name, [this](const char* szName) { return HasName(szName); }).c_str());
 }
 
-std::map<int, int> TwUiClassIDManager::FindMoves(const std::vector<TwUiClassIDManager*>& own, const TwUiClassIDManager& base,
+std::map<int, int> TwUiClassIDManager::FindMoves(const std::vector<const TwUiClassIDManager*>& own, const TwUiClassIDManager& base,
                                                  const TwUiClassIDManager& now)
 {
     TwUiClassIDManager taken = now;
@@ -83,24 +87,21 @@ std::map<int, int> TwUiClassIDManager::FindMoves(const std::vector<TwUiClassIDMa
     return moved;
 }
 
-void TwUiClassIDManager::Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now, const std::map<int, int>& moved)
+void TwUiClassIDManager::Renumber(const std::map<int, int>& moved)
 {
     for (ClassInfo& info : m_pClassInfo)
         if (const auto found = moved.find(info.nID); found != moved.end())
             info.nID = found->second;
-    TwUiClassIDManager merged = *this;
-    for (const ClassInfo& info : now.m_pClassInfo) {
-        const ClassInfo *pBase = base.Find(info.nID), *pOwn = Find(info.nID);
-        if (base.Has(info))
-            continue;   // nobody else has touched it
-        if (!pOwn)
-            merged.AddClassInfo(info.nID, info.nType, info.Name.c_str());
-        else if (pBase && *pOwn == *pBase)
-            merged.SetName(info.nID, info.Name.c_str());
-    }
-    TwUiPartTwins<ClassInfo>({merged.m_pClassInfo, base.m_pClassInfo, now.m_pClassInfo}, &ClassInfo::Name);
-    merged.Sort();
-    *this = merged;
+    Sort();
+}
+
+void TwUiClassIDManager::Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now, const std::function<bool(int nID)>& isUsed)
+{
+    constexpr int nNoOther = 1;   // ids were found before
+    const TwUiSides<ClassInfo> sides = {m_pClassInfo, base.m_pClassInfo, now.m_pClassInfo};
+    TwUiMergeTable<ClassInfo>({sides}, nNoOther, &ClassInfo::Name, {isUsed, [](const auto&, bool bGone) { return bGone; }});
+    TwUiPartTwins<ClassInfo>(sides, &ClassInfo::Name);
+    Sort();
 }
 
 void TwUiClassIDManager::Sort()
@@ -113,11 +114,6 @@ const TwUiClassIDManager::ClassInfo* TwUiClassIDManager::Find(int nID) const
 {
     const auto found = std::find_if(m_pClassInfo.begin(), m_pClassInfo.end(), [=](const ClassInfo& info) { return info.nID == nID; });
     return found == m_pClassInfo.end() ? nullptr : &*found;
-}
-
-bool TwUiClassIDManager::Has(const ClassInfo& info) const
-{
-    return std::find(m_pClassInfo.begin(), m_pClassInfo.end(), info) != m_pClassInfo.end();
 }
 
 int TwUiClassIDManager::NewClassID(int nType, const char* szName, int nLayerID, const std::set<int>& kept)
@@ -135,8 +131,9 @@ int TwUiClassIDManager::NewClassID(int nType, const char* szName, int nLayerID, 
 
 bool TwUiClassIDManager::AddClassInfo(int nID, int nType, const char* szName)
 {
-    m_pClassInfo.push_back({nID, nType, szName});
-    Sort();
+    const auto place = std::upper_bound(m_pClassInfo.begin(), m_pClassInfo.end(), unsigned(nID),
+                                        [](unsigned n, const ClassInfo& info) { return n < unsigned(info.nID); });
+    m_pClassInfo.insert(place, {nID, nType, szName});
     return true;
 }
 

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "TwUiMerge.h"
+
 #include <map>
 #include <set>
 #include <string>
@@ -12,12 +14,17 @@ public:
     bool Load();
     bool Save();   // with the header TwUiControlID.h
     void Clear() { m_pClassInfo.clear(); }
+    /// What the other has, if its file is chosen.
+    void Take(const TwUiClassIDManager& other, const TwUiFileChoice& isChosen);
     /// Another program has saved the file as now since it was read here as base. Gives free ids to the windows that were made here,
     /// in any of these states of the table, under ids that the other one has also used: old and new ones.
-    static std::map<int, int> FindMoves(const std::vector<TwUiClassIDManager*>& own, const TwUiClassIDManager& base,
+    static std::map<int, int> FindMoves(const std::vector<const TwUiClassIDManager*>& own, const TwUiClassIDManager& base,
                                         const TwUiClassIDManager& now);
-    /// Takes over what the other one has added or renamed. Of two windows of one name the one made here gets another.
-    void Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now, const std::map<int, int>& moved);
+    void Renumber(const std::map<int, int>& moved);
+    /// After that: see TwUiMergeTable and TwUiPartTwins. Windows that are not used go with the file's; where both gave a window a name,
+    /// the own one stays.
+    void Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now, const std::function<bool(int nID)>& isUsed);
+    /// Windows without an entry get their old one again, under another name if that is taken.
     void AddMissing(const TwUiClassIDManager& other);
 
     /// Makes an id, none of those that are kept for others; the name must be free. A control's id holds its layer's.
@@ -46,7 +53,6 @@ private:
         bool operator==(const ClassInfo&) const = default;
     };
     const ClassInfo* Find(int nID) const;
-    bool Has(const ClassInfo& info) const;
     void Sort();
 
     std::vector<ClassInfo> m_pClassInfo;

@@ -1,6 +1,5 @@
 #include "TwUiFontAttrManager.h"
 
-#include "TwUiMerge.h"
 #include "TwUiTableFile.h"
 #include "tpGrammer.h"
 #include "twdiagnostics.h"
@@ -38,12 +37,12 @@ bool IsLess(const TwUiFontAttrInfo& a, const TwUiFontAttrInfo& b) { return a.nID
 
 bool TwUiFontAttrManager::Load()
 {
-    bool bLoaded = false;
+    bool bLoaded = true;
     for (List& list : m_Lists)
         list.clear();
     m_Removed.clear();
     for (const int nLanguage : ACTIVE_LANGUAGES)
-        bLoaded = LoadList(GetListPath(nLanguage), m_Lists[nLanguage]);
+        bLoaded &= LoadList(GetListPath(nLanguage), m_Lists[nLanguage]);
     return bLoaded;
 }
 
@@ -93,17 +92,24 @@ bool TwUiFontAttrManager::SaveList(const std::string& path, List& list)
     return TwUiSaveTable(path, text);
 }
 
-std::set<int> TwUiFontAttrManager::Merge(const TwUiFontAttrManager& base, const TwUiFontAttrManager& now, bool bTheirs,
-                                         std::map<int, int>& moved)
+void TwUiFontAttrManager::Take(const TwUiFontAttrManager& other, const TwUiFileChoice& isChosen)
+{
+    for (const int nLanguage : ACTIVE_LANGUAGES)
+        if (isChosen(GetListPath(nLanguage)))
+            m_Lists[nLanguage] = other.m_Lists[nLanguage];
+}
+
+std::map<int, int> TwUiFontAttrManager::Merge(const TwUiFontAttrManager& base, const TwUiFontAttrManager& now,
+                                              const TwUiMergeChoice& choice)
 {
     constexpr int nAnyNumber = 1 << 30;
     std::vector<TwUiSides<TwUiFontAttrInfo>> languages;
     for (const int n : ACTIVE_LANGUAGES)
         languages.push_back({m_Lists[n], base.m_Lists[n], now.m_Lists[n]});
-    const std::set<int> both = TwUiMergeTable(languages, nAnyNumber, bTheirs, moved);
+    const std::map<int, int> moved = TwUiMergeTable(languages, nAnyNumber, &TwUiFontAttrInfo::Name, choice);
     for (const auto& sides : languages)
         TwUiPartTwins(sides, &TwUiFontAttrInfo::Name);
-    return both;
+    return moved;
 }
 
 TwUiFontAttrInfo* TwUiFontAttrManager::Find(List& list, int nID)

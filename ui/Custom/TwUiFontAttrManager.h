@@ -2,6 +2,7 @@
 
 #include "TwLanguage.h"
 #include "TwUiFontAttr.h"
+#include "TwUiMerge.h"
 
 #include <map>
 #include <set>
@@ -29,8 +30,10 @@ class TwUiFontAttrManager
 public:
     bool Load();
     bool Save();   // in English with the header TwUiFontAttrID.h
+    /// What the other has of these files, a language each.
+    void Take(const TwUiFontAttrManager& other, const TwUiFileChoice& isChosen);
     /// See TwUiMergeTable and TwUiPartTwins.
-    std::set<int> Merge(const TwUiFontAttrManager& base, const TwUiFontAttrManager& now, bool bTheirs, std::map<int, int>& moved);
+    std::map<int, int> Merge(const TwUiFontAttrManager& base, const TwUiFontAttrManager& now, const TwUiMergeChoice& choice);
 
     /// Adds a look to every language and gives its id. -1: a look with the same tags has a name already.
     int AddAttr(const char* szName, const char* szAttr);

@@ -3,6 +3,7 @@
 #include "TwUiTableFile.h"
 
 #include <algorithm>
+#include <functional>
 #include <map>
 #include <set>
 #include <string>
@@ -10,7 +11,7 @@
 
 // Two programs may have a table open and save it in turn: what both made of it comes together, row by row.
 
-/// A list of rows, each with its number nID: as it is here, as it was read here, and as another program has saved it since.
+/// A list of rows, each with its number nID: as it is here, as it was read, and as the file has it now.
 template <class Row>
 struct TwUiSides
 {
@@ -18,64 +19,51 @@ struct TwUiSides
     const std::vector<Row>&base, &now;
 };
 
-/// Takes over what only the other program changed. Gives the numbers of rows that both changed; they stay, or become the other's.
-template <class Row>
-std::set<int> TwUiMergeRows(const TwUiSides<Row>& sides, bool bTheirs)
+/// What only the user knows about a table.
+struct TwUiMergeChoice
 {
-    using Rows = std::map<int, std::vector<Row>>;   // by number, which may stand there twice
-    const auto getRows = [](const std::vector<Row>& list) {
-        Rows rows;
-        for (const Row& row : list)
-            rows[row.nID].push_back(row);
-        return rows;
-    };
-    Rows own = getRows(sides.own), base = getRows(sides.base), now = getRows(sides.now);
-    std::set<int> numbers, both;
-    for (const Rows* pRows : {&base, &now})
-        for (const auto& [nID, row] : *pRows)
-            numbers.insert(nID);
-    for (const int nID : numbers) {
-        if (now[nID] == base[nID] || now[nID] == own[nID])
-            continue;
-        const bool bOnlyTheirs = own[nID] == base[nID];
-        if (!bOnlyTheirs)
-            both.insert(nID);
-        if (bOnlyTheirs || bTheirs)
-            own[nID] = now[nID];
-    }
-    sides.own.clear();
-    for (const auto& [nID, rows] : own)
-        sides.own.insert(sides.own.end(), rows.begin(), rows.end());
-    return both;
+    /// Whether a row stays here without a question, although the file has lost it.
+    std::function<bool(int nID)> isUsed;
+    /// Whether rows become as the file has them. bGone: it has lost them, because somebody removed them or put an older file back;
+    /// else both have changed them. By number, with their names.
+    std::function<bool(const std::map<int, std::string>& rows, bool bGone)> takesTheirs;
+};
+
+/// By number, which may stand in a list twice.
+template <class Row>
+std::map<int, std::vector<Row>> TwUiGroupRows(const std::vector<Row>& list)
+{
+    std::map<int, std::vector<Row>> rows;
+    for (const Row& row : list)
+        rows[row.nID].push_back(row);
+    return rows;
 }
 
-/// The same for a table with a list for each language. Where both made a new row of one number, the own one takes a free number of
-/// the same nRange; moved tells which, since windows may name it.
+/// Where both made a new row of one number, the own one takes a free number of the same nRange. Gives old and new ones.
 template <class Row>
-std::set<int> TwUiMergeTable(const std::vector<TwUiSides<Row>>& languages, int nRange, bool bTheirs, std::map<int, int>& moved)
+std::map<int, int> TwUiMoveNewRows(const std::vector<TwUiSides<Row>>& languages, int nRange)
 {
-    const auto merge = [&](bool bTakeTheirs) {
-        std::set<int> both;
-        for (const TwUiSides<Row>& sides : languages)
-            both.merge(TwUiMergeRows(sides, bTakeTheirs));
-        return both;
-    };
-    std::set<int> old, taken;
-    const std::set<int> both = merge(false);
-    for (const TwUiSides<Row>& sides : languages) {
+    std::set<int> old, taken, clashes;
+    for (const TwUiSides<Row>& sides : languages)
         for (const Row& row : sides.base)
             old.insert(row.nID);
-        for (const auto* pList : {&sides.now, const_cast<const std::vector<Row>*>(&sides.own)})
-            for (const Row& row : *pList)
-                taken.insert(row.nID);
+    for (const TwUiSides<Row>& sides : languages) {
+        const auto own = TwUiGroupRows(sides.own), now = TwUiGroupRows(sides.now);
+        for (const auto* pRows : {&own, &now})
+            for (const auto& [nID, rows] : *pRows)
+                taken.insert(nID);
+        for (const auto& [nID, rows] : own)
+            if (!old.contains(nID) && now.contains(nID) && now.at(nID) != rows)
+                clashes.insert(nID);
     }
-    taken.insert(old.begin(), old.end());
-    for (const int nID : both) {
+    taken.merge(old);
+    std::map<int, int> moved;
+    for (const int nID : clashes) {
         const int nFirst = nID - nID % nRange;
         int nFree = nFirst;
         while (taken.contains(nFree))
             ++nFree;
-        if (old.contains(nID) || nFree >= nFirst + nRange)
+        if (nFree >= nFirst + nRange)
             continue;
         for (const TwUiSides<Row>& sides : languages)
             for (Row& row : sides.own)
@@ -83,7 +71,51 @@ std::set<int> TwUiMergeTable(const std::vector<TwUiSides<Row>>& languages, int n
         taken.insert(nFree);
         moved[nID] = nFree;
     }
-    return merge(bTheirs);
+    return moved;
+}
+
+/// Brings a table together that has a list for each language. Gives old and new numbers of rows that were made here, since windows
+/// may name them. The user is asked about what both changed and what the file has lost; all else needs no question.
+template <class Row>
+std::map<int, int> TwUiMergeTable(const std::vector<TwUiSides<Row>>& languages, int nRange, std::string Row::*pName,
+                                  const TwUiMergeChoice& choice)
+{
+    enum Change
+    {
+        THEIRS,
+        BOTH,
+        GONE,
+        CHANGES
+    };
+    const std::map<int, int> moved = TwUiMoveNewRows(languages, nRange);
+    std::map<int, std::string> names[CHANGES];
+    std::vector<std::map<int, Change>> changes;   // by language
+    for (const TwUiSides<Row>& sides : languages) {
+        auto own = TwUiGroupRows(sides.own), base = TwUiGroupRows(sides.base), now = TwUiGroupRows(sides.now);
+        auto all = now;
+        all.insert(base.begin(), base.end());
+        auto& changed = changes.emplace_back();
+        for (const auto& [nID, rows] : all) {
+            const bool bSame = now[nID] == base[nID] || now[nID] == own[nID], bOwn = own[nID] != base[nID], bGone = now[nID].empty();
+            if (bSame || (bGone && (bOwn || choice.isUsed(nID))))
+                continue;
+            changed[nID] = bGone ? GONE : bOwn ? BOTH : THEIRS;
+            names[changed[nID]].emplace(nID, rows[0].*pName);
+        }
+    }
+    const auto ask = [&](Change change) { return !names[change].empty() && choice.takesTheirs(names[change], change == GONE); };
+    const bool takes[CHANGES] = {true, ask(BOTH), ask(GONE)};
+    for (size_t i = 0; i < languages.size(); ++i) {
+        const TwUiSides<Row>& sides = languages[i];
+        const auto isTheirs = [&](const Row& row) {
+            const auto change = changes[i].find(row.nID);
+            return change != changes[i].end() && takes[change->second];
+        };
+        std::erase_if(sides.own, isTheirs);
+        std::copy_if(sides.now.begin(), sides.now.end(), std::back_inserter(sides.own), isTheirs);
+        std::stable_sort(sides.own.begin(), sides.own.end(), [](const Row& a, const Row& b) { return a.nID < b.nID; });
+    }
+    return moved;
 }
 
 /// After that: a row that was made or renamed here gets another name where the other program has given that to another row.

@@ -1,11 +1,15 @@
 #pragma once
 
+#include <functional>
 #include <string>
 
 // What the tables beside the layouts share.
 
 /// A file of the folder "Menu", as a full name.
 std::string TwUiGetMenuPath(const char* szFile);
+
+/// Some of the files that a table is kept in, by their paths.
+using TwUiFileChoice = std::function<bool(const std::string& path)>;
 
 /// Writes a table; a failure, which leaves the old file, is shown on the console.
 bool TwUiSaveTable(const std::string& path, const std::string& text);

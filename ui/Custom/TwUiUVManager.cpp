@@ -1,6 +1,5 @@
 #include "TwUiUVManager.h"
 
-#include "TwUiMerge.h"
 #include "TwUiPicture.h"
 #include "TwUiTableFile.h"
 #include "tpGrammer.h"
@@ -24,6 +23,8 @@ void ReleasePage(int nTexture)
         Kernel().ReleaseTexture(nTexture);
 }
 
+std::string GetListPath() { return TwUiGetMenuPath("TwUiUVList.txt"); }
+
 int LoadPage(const char* szFile, bool bLocal) { return TwUiLoadPicture(bLocal ? MakeDataPath(szFile, true).c_str() : szFile); }
 
 std::string Name(const std::string& text) { return '"' + tpGrammer::Quote(text.c_str()) + '"'; }
@@ -37,30 +38,24 @@ void TwUiUVManager::Clear()
     m_Pages.clear();
 }
 
-bool TwUiUVManager::Load()
+void TwUiUVManager::Take(const TwUiUVManager& other, const TwUiFileChoice& isChosen)
+{
+    if (!isChosen(GetListPath()))
+        return;
+    Clear();
+    m_Pages = other.m_Pages;
+    for (Page& page : m_Pages) {
+        page.nTexture = -1;
+        for (TwUiUV& uv : page.UVs)
+            uv.nTexture = -1;
+    }
+}
+
+bool TwUiUVManager::Load(bool bPictures)
 {
     Clear();
     m_nSelectedUV = m_nCurTexture = -1;
-    return ReadList(TwUiGetMenuPath("TwUiUVList.txt"), true);
-}
-
-bool TwUiUVManager::LoadList()
-{
-    Clear();
-    return ReadList(TwUiGetMenuPath("TwUiUVList.txt"), false);
-}
-
-void TwUiUVManager::CopyList(const TwUiUVManager& other)
-{
-    std::vector<PageRow> pages;
-    std::vector<PieceRow> pieces;
-    other.GetRows(pages, pieces);
-    Clear();
-    SetRows(pages, pieces);
-}
-
-bool TwUiUVManager::ReadList(const std::string& path, bool bPictures)
-{
+    const std::string path = GetListPath();
     constexpr int nPage = 980, nPiece = 981, nShortPage = 982;
     tpGrammer grammar;
     grammar.AddPattern(nPage, "Set_TexFileName=%s\nSet_Texture=%s\nSet_TexUnit=%d\nSet_Local=%d");
@@ -145,7 +140,7 @@ void TwUiUVManager::SetRows(const std::vector<PageRow>& pages, const std::vector
             }
 }
 
-std::set<int> TwUiUVManager::Merge(const TwUiUVManager& base, const TwUiUVManager& now, bool bTheirs, std::map<int, int>& moved)
+std::map<int, int> TwUiUVManager::Merge(const TwUiUVManager& base, const TwUiUVManager& now, const TwUiMergeChoice& choice)
 {
     std::vector<PageRow> pages, basePages, nowPages;
     std::vector<PieceRow> pieces, basePieces, nowPieces;
@@ -153,8 +148,10 @@ std::set<int> TwUiUVManager::Merge(const TwUiUVManager& base, const TwUiUVManage
     base.GetRows(basePages, basePieces);
     now.GetRows(nowPages, nowPieces);
 
-    std::map<int, int> movedPages, movedPieces;
-    std::set<int> both = TwUiMergeTable<PageRow>({{pages, basePages, nowPages}}, MAX_UNIT, bTheirs, movedPages);
+    const auto always = [](int) { return true; };
+    const std::map<int, int> movedPages =
+        TwUiMergeTable<PageRow>({{pages, basePages, nowPages}}, MAX_UNIT, &PageRow::Name, {always, choice.takesTheirs});
+    std::map<int, int> moved;
     for (PieceRow& piece : pieces) {
         const auto page = movedPages.find(piece.nUnit);
         if (page == movedPages.end())
@@ -164,14 +161,21 @@ std::set<int> TwUiUVManager::Merge(const TwUiUVManager& base, const TwUiUVManage
         piece.nID = nNew;
         piece.nUnit = page->second;
     }
-    both.merge(TwUiMergeTable<PieceRow>({{pieces, basePieces, nowPieces}}, UNIT_SIZE, bTheirs, movedPieces));
-    TwUiPartTwins<PieceRow>({pieces, basePieces, nowPieces}, &PieceRow::Name);
-    moved.merge(movedPieces);
+    const TwUiSides<PieceRow> sides = {pieces, basePieces, nowPieces};
+    moved.merge(TwUiMergeTable<PieceRow>({sides}, UNIT_SIZE, &PieceRow::Name, choice));
+    TwUiPartTwins<PieceRow>(sides, &PieceRow::Name);
+    std::erase_if(pages, [&](const PageRow& page) {
+        const auto hasPieces = [&](const std::vector<PieceRow>& rows) {
+            return std::any_of(rows.begin(), rows.end(), [&](const PieceRow& piece) { return piece.nUnit == page.nID; });
+        };
+        const auto isPage = [&](const PageRow& other) { return other.nID == page.nID; };
+        return std::none_of(nowPages.begin(), nowPages.end(), isPage) && hasPieces(basePieces) && !hasPieces(pieces);
+    });
     if (const auto selected = moved.find(m_nSelectedUV); selected != moved.end())
         m_nSelectedUV = selected->second;
     SetRows(pages, pieces);
     LoadMissingPictures();
-    return both;
+    return moved;
 }
 
 void TwUiUVManager::LoadPicture(Page& page)
@@ -232,7 +236,7 @@ std::string TwUiUVManager::FormatHeader() const
 bool TwUiUVManager::Save()
 {
     std::stable_sort(m_Pages.begin(), m_Pages.end(), [](const Page& a, const Page& b) { return a.nUnit < b.nUnit; });
-    return TwUiSaveTable(TwUiGetMenuPath("TwUiUVList.txt"), FormatList()) && TwUiSaveTable(TwUiGetMenuPath("TwUiUVID.h"), FormatHeader());
+    return TwUiSaveTable(GetListPath(), FormatList()) && TwUiSaveTable(TwUiGetMenuPath("TwUiUVID.h"), FormatHeader());
 }
 
 const TwUiUVManager::Page* TwUiUVManager::FindPage(int nSlot) const

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "TwUiMerge.h"
 #include "wintypes.h"
 
 #include <map>
@@ -25,13 +26,12 @@ public:
     TwUiUVManager(const TwUiUVManager&) = delete;
     TwUiUVManager& operator=(const TwUiUVManager&) = delete;
 
-    bool Load();
+    bool Load(bool bPictures = true);
     bool Save();   // with the header TwUiUVID.h
-    /// The pages and pieces of the file or of another manager, without their pictures.
-    bool LoadList();
-    void CopyList(const TwUiUVManager& other);
-    /// See TwUiMergeTable. A new page that gets another number takes its pieces along.
-    std::set<int> Merge(const TwUiUVManager& base, const TwUiUVManager& now, bool bTheirs, std::map<int, int>& moved);
+    /// The pages and pieces of another one, without their pictures, if its file is chosen.
+    void Take(const TwUiUVManager& other, const TwUiFileChoice& isChosen);
+    /// See TwUiMergeTable. A new page that gets another number takes its pieces along; one of which the user gives up all goes, too.
+    std::map<int, int> Merge(const TwUiUVManager& base, const TwUiUVManager& now, const TwUiMergeChoice& choice);
     void Clear();   // releases the textures; to be called while the kernel exists
     /// Takes in pictures of the list that were missing when it was read.
     void LoadMissingPictures();
@@ -95,7 +95,6 @@ private:
     struct PieceRow;
     void GetRows(std::vector<PageRow>& pages, std::vector<PieceRow>& pieces) const;
     void SetRows(const std::vector<PageRow>& pages, const std::vector<PieceRow>& pieces);
-    bool ReadList(const std::string& path, bool bPictures);
     std::string FormatList() const;
     std::string FormatHeader() const;
 

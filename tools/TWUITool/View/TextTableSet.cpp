@@ -27,10 +27,9 @@ bool IsEnglish() { return g_Language.GetIndex() == TwLANGUAGE_ENG; }
 bool CTextTableSet::Load(int nNumber)
 {
     Destroy();
-    bool bLoaded = false;
-    for (const int nLanguage : LOADED_LANGUAGES) {
-        bLoaded = m_Tables[nLanguage].emplace().Load(GetTablePath(nLanguage, nNumber).c_str());
-    }
+    bool bLoaded = true;
+    for (const int nLanguage : LOADED_LANGUAGES)
+        bLoaded &= m_Tables[nLanguage].emplace().Load(GetTablePath(nLanguage, nNumber).c_str());
     return bLoaded;
 }
 
@@ -48,16 +47,23 @@ bool CTextTableSet::Save(int nNumber)
     return bSaved;
 }
 
-std::set<int> CTextTableSet::Merge(const CTextTableSet& base, const CTextTableSet& now, bool bTheirs, std::map<int, int>& moved)
+void CTextTableSet::Take(const CTextTableSet& other, const TwUiFileChoice& isChosen)
+{
+    for (const int nLanguage : LOADED_LANGUAGES)
+        if (isChosen(GetTablePath(nLanguage, 0)))
+            m_Tables[nLanguage] = other.m_Tables[nLanguage];
+}
+
+std::map<int, int> CTextTableSet::Merge(const CTextTableSet& base, const CTextTableSet& now, const TwUiMergeChoice& choice)
 {
     std::vector<TwUiSides<TextTable::Entry>> languages;
     for (const int n : LOADED_LANGUAGES)
         if (m_Tables[n] && base.m_Tables[n] && now.m_Tables[n])
             languages.push_back(m_Tables[n]->GetSides(*base.m_Tables[n], *now.m_Tables[n]));
-    const std::set<int> both = TwUiMergeTable(languages, ID_LIMIT, bTheirs, moved);
+    const std::map<int, int> moved = TwUiMergeTable(languages, ID_LIMIT, &TextTable::Entry::Text, choice);
     for (const auto& sides : languages)
         TwUiPartTwins(sides, &TextTable::Entry::Define);
-    return both;
+    return moved;
 }
 
 void CTextTableSet::Destroy()

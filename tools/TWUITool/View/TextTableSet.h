@@ -10,10 +10,12 @@
 class CTextTableSet
 {
 public:
-    bool Load(int nNumber = 0);
+    bool Load(int nNumber = 0);   // false: one of the languages cannot be read
     bool Save(int nNumber = 0);
+    /// What the other has of these files, a language each.
+    void Take(const CTextTableSet& other, const TwUiFileChoice& isChosen);
     /// See TwUiMergeTable.
-    std::set<int> Merge(const CTextTableSet& base, const CTextTableSet& now, bool bTheirs, std::map<int, int>& moved);
+    std::map<int, int> Merge(const CTextTableSet& base, const CTextTableSet& now, const TwUiMergeChoice& choice);
     void Destroy();
     int GetCount();
 

@@ -420,8 +420,8 @@ TEST_F(UiTool, DeletesASceneWithTheSceneInIt)
 {
     Start();
     const auto getLayer = [](const char* szName, const char* szClass, const char* szAttached) {
-        return CString("LAYER (\"") + szName + "\")\n{\nCLASSID = " + szClass + "\nSIZE = 300, 300\nATTRIBUTE = 3\nATTACH\n{\n" + szAttached +
-               "}\n}\n";
+        return CString("LAYER (\"") + szName + "\")\n{\nCLASSID = " + szClass + "\nSIZE = 300, 300\nATTRIBUTE = 3\nATTACH\n{\n" +
+               szAttached + "}\n}\n";
     };
     WriteBytes(GetPath("Menu\\Nested.uit"),
                getLayer("Outer", "83886080", "ADDITEM = CLASSID(84934656), POS(100, 90)\n") + getLayer("Inner", "84934656", ""));
@@ -688,6 +688,50 @@ TEST_F(UiTool, TablesOfTwoProgramsComeTogether)
     EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
 
+TEST_F(UiTool, AnOlderTableThatSomebodyPutsBackRemovesNothingUnasked)
+{
+    const auto getPath = [&](const char* szCode) { return GetPath("text\\") + szCode + "\\DefaultTextTable0000_" + szCode + ".txt"; };
+    Start();
+    Open("Menu\\UiOption.uit");
+    const CString strOldKorean = ReadBytes(getPath("KOR"));
+    const int nCaption = m_pProgram->Run([] {
+        const int nID = g_TextTableSet.FindFreeID();
+        g_TextTableSet.Add(nID, "my caption", nullptr);
+        Find("OptionCaption2")->SetTextID(nID);
+        CTwUiToolDoc::Get()->TakeSnapshot();
+        return nID;
+    });
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    const int nTexts = m_pProgram->Run([] { return g_TextTableSet.GetCount(); });
+
+    WriteBytes(getPath("KOR"), strOldKorean);   // a translator's editor still held it
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_EQ(GetText(TwLANGUAGE_KOR, nCaption), "my caption");
+    EXPECT_NE(ReadBytes(getPath("KOR")).find("my caption"), CString::npos);
+
+    // A table cut short, while another language has none: what somebody changed in it comes in nevertheless.
+    const CString strShort = "1\t\"theirs\"\n10\t\"also theirs\"\n";
+    DeleteFileA(getPath("JPN").c_str());
+    WriteBytes(getPath("ENG"), strShort);
+    for (const int nAnswer : {IDNO, IDYES}) {
+        m_pProgram->Answer(nAnswer);
+        m_pProgram->Command(ID_FILE_SAVE);
+        EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+        EXPECT_EQ(GetText(TwLANGUAGE_ENG, 10), "also theirs");
+        EXPECT_EQ(GetText(TwLANGUAGE_ENG, nCaption), "my caption");
+        const int nLeft = m_pProgram->Run([] { return g_TextTableSet.GetCount(); });
+        if (nAnswer == IDNO)
+            EXPECT_EQ(nLeft, nTexts);
+        else
+            EXPECT_LT(nLeft, nTexts);
+        EXPECT_NE(ReadBytes(getPath("ENG")).find("my caption"), CString::npos);
+        EXPECT_NE(ReadBytes(getPath("JPN")).find("my caption"), CString::npos);
+        WriteBytes(getPath("ENG"), strShort);
+    }
+}
+
 TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
 {
     Start();
@@ -831,9 +875,8 @@ TEST_F(UiTool, SaveMakesTheHeadersThatAreMissing)
     for (const char* szTable : tables)   // or a copy broke off
         WriteBytes(GetPath(szTable), "");
     SetProperty("Width", "103");
-    m_pProgram->Answer(IDYES);
     m_pProgram->Command(ID_FILE_SAVE);
-    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
     for (size_t i = 0; i < texts.size(); ++i)
         EXPECT_EQ(Read(tables[i]), texts[i]) << tables[i];
 
@@ -1194,6 +1237,17 @@ TEST_F(UiTool, KnowsWhatIsSavedAlsoAfterUndo)
     m_pProgram->Command(ID_EDIT_UNDO);
     m_pProgram->Command(ID_FILE_SAVE);
     EXPECT_NE(Read("Menu\\UiOption.uit").find("SIZE = 103, "), CString::npos);
+
+    m_pProgram->Run([] {   // more than Undo keeps
+        for (size_t i = 0; i < CTwUiToolDoc::MAX_SNAPSHOTS + 10; ++i)
+            CTwUiToolDoc::Get()->TakeSnapshot();
+    });
+    int nUndone = 0;
+    for (; m_pProgram->IsEnabled(ID_EDIT_UNDO); ++nUndone)
+        m_pProgram->Run([] { CTwUiToolDoc::Get()->Undo(); });
+    EXPECT_EQ(nUndone, int(CTwUiToolDoc::MAX_SNAPSHOTS) - 1);
+    EXPECT_TRUE(isModified());
+    m_pProgram->Answer(IDNO);
 }
 
 TEST_F(UiTool, KeepsItsPanesWhereTheyWereLeft)

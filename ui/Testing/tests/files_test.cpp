@@ -370,7 +370,8 @@ TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
     other.NewClassID(TwUiTYPE_LAYER, "Other", 0);
     other.SetName(0x101001, "Begin");
     own.SetName(0x102001, "List");
-    own.Merge(base, other, {});
+    const auto isUsed = [](int nID) { return nID != 0x102001; };
+    own.Merge(base, other, isUsed);
     EXPECT_STREQ(own.GetName(0x200000), "Other");
     EXPECT_STREQ(own.GetName(0x101001), "Begin");
     EXPECT_STREQ(own.GetName(0x102001), "List");
@@ -383,7 +384,8 @@ TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
     own.NewClassID(TwUiTYPE_BUTTON, "Stay", 0x100000);
     const std::map<int, int> moved = TwUiClassIDManager::FindMoves({&own}, base, other);
     EXPECT_EQ(moved, (std::map<int, int>{{0x200000, 0x400000}, {0x201001, 0x401001}}));
-    own.Merge(base, other, moved);
+    own.Renumber(moved);
+    own.Merge(base, other, isUsed);
     for (const auto& [nID, szName] : {std::pair(0x200000, "Other"), {0x300000, "Other_1"}, {0x400000, "Own"}, {0x401001, "Go"}})
         EXPECT_STREQ(own.GetName(nID), szName);
     EXPECT_EQ(own.GetName(0x201001), nullptr);
@@ -391,7 +393,7 @@ TEST_F(UiFiles, ClassIdsOfTwoProgramsComeTogether)
     own = base;
     own.AddClassInfo(0x101001, TwUiTYPE_BUTTON, "Twin");   // the tables of two machines were joined by hand
     const TwUiClassIDManager joined = own;
-    own.Merge(joined, joined, {});
+    own.Merge(joined, joined, isUsed);
     EXPECT_TRUE(own.HasName("Start"));
 }
 
@@ -402,8 +404,7 @@ TEST_F(UiFiles, FontAttributesOfTwoProgramsKeepTheirNamesApart)
     const int nGone = other.AddAttr("FA_GONE", "@(space=1)"), nTheirs = other.AddAttr("FA_NEW", "@(space=2)");
     other.Remove(nGone);
     const int nOwn = own.AddAttr("FA_NEW", "@(space=3)");   // a number that the other program no longer has
-    std::map<int, int> moved;
-    EXPECT_TRUE(own.Merge(base, other, false, moved).empty());
+    own.Merge(base, other, {[](int) { return false; }, [](const auto&, bool) { return true; }});
     EXPECT_STREQ(own.GetAttrName(nTheirs), "FA_NEW");
     EXPECT_STREQ(own.GetAttrName(nOwn), "FA_NEW_1");
 }
