@@ -162,10 +162,12 @@ void CQmCameraObject::Fly()
     frame.RotateYaw(int(right.x * -fTurn));
     frame.RotatePitch(int(right.y * fTurn));
     if (!GetEditMode()) {   // there a camera may lie wherever its author wants it
-        constexpr float fAboveGround = 300;
+        constexpr float fAboveGround = 120, fAround = 100;   // else steep ground reaches the edge of the picture and is cut away
         position +=
             Axis(frame.m_YVector) * (fClimb * (Input().IsButtonDown(m_nPad, BUTTON_BACK) - Input().IsButtonDown(m_nPad, BUTTON_CONFIRM)));
-        position.y = std::max(position.y, Kernel().GetWorldHeight(position.x, position.z) + fAboveGround);
+        for (const float x : {-fAround, 0.0f, fAround})
+            for (const float z : {-fAround, 0.0f, fAround})
+                position.y = std::max(position.y, Kernel().GetWorldHeight(position.x + x, position.z + z) + fAboveGround);
     }
     Place(frame, position);
     frame.m_YVector = {0, 1, 0, 0};
@@ -368,11 +370,11 @@ void CQmCameraObject::Follow()
         m_nWantedLift = 0;
     m_bTurnsAhead = m_bTurnsAhead && m_nAheadUpdates > 0 && !bMoved;
     view.RotateYawMatrix(m_bTurnsAhead ? TurnAhead(view) : nYaw);
-    const D3DXVECTOR3 behind = aim - Axis(view.m_ZVector) * std::max(m_fDistance, fUsualDistance);
+    // However near or steeply above him it is: who runs sideways would circle round it.
+    m_vEye = aim - Axis(view.m_ZVector) * std::max(m_fDistance, fUsualDistance);
     m_nLift += std::clamp(m_nWantedLift - m_nLift, -1, 1);
     view.RotatePitch(m_nPitch - m_nLift);
     const D3DXVECTOR3 eye = aim - Axis(view.m_ZVector) * m_fDistance;
-    m_vEye = behind;   // however near or steeply above him it is: who runs sideways would circle round it
 
     const D3DXVECTOR3 lag = GetNextPlace(m_vSmoothEye, eye, aim) - m_vSmoothEye;
     const float fDistance = D3DXVec3Length(&lag);

@@ -32,6 +32,8 @@ enum
     ANI_DODGE = 20
 };
 
+bool IsJump(int nType) { return nType == ANI_AIR_ATTACK_1 || nType == ANI_AIR_ATTACK_2 || nType == ANI_AIR_ATTACK_3; }
+
 void SendEffect(int nEffect, int nMsg)
 {
     if (g_pFXManager)
@@ -106,9 +108,21 @@ intptr_t CQmHeroObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t
     return 1;
 }
 
+/// He needn't rise from a jump before he runs on, but a diving cut strikes first.
+bool CQmHeroObject::HasLanded()
+{
+    if (!IsJump(m_nAniType) || IsInAir())
+        return false;
+    const auto& signals = m_pSignalData->GetSignals(m_nAniIndex).m_pSignal;
+    return std::none_of(signals.begin(), signals.end(), [&](const ASSignal& signal) {
+        const int nBlow = signal.m_nType == SIGNAL_WEAPON_HIT ? signal.GetInt(SIGNAL_FRAMES) : 0;
+        return (nBlow > 0 || signal.m_nType == SIGNAL_JUMP) && m_fFrame < signal.m_nFrame + nBlow;
+    });
+}
+
 void CQmHeroObject::OnStick(const int* pStick)
 {
-    if (HasAniFlag(0)) {
+    if (HasAniFlag(0) || (pStick && HasLanded())) {
         if (!pStick) {
             ChangeAnimation(ANI_STAND, 0, 0, false);
             return;
@@ -119,8 +133,7 @@ void CQmHeroObject::OnStick(const int* pStick)
         MoveForward(GetSpeed() * GetMoveSpeed(nRun));
     } else {
         constexpr float fAhead = 0.6f;   // cosine: in the air he steers only forwards
-        const bool bInAir =
-            (m_nAniType == ANI_AIR_ATTACK_1 || m_nAniType == ANI_AIR_ATTACK_2 || m_nAniType == ANI_AIR_ATTACK_3) && IsInAir();
+        const bool bInAir = IsJump(m_nAniType) && IsInAir();
         D3DXVECTOR3 direction;
         const D3DXVECTOR3 front = GetFront();
         if (!bInAir || !pStick || !GetStickDirection(pStick, m_nPlayer, &direction) || D3DXVec3Dot(&direction, &front) <= fAhead)

@@ -26,6 +26,7 @@ private:
     static constexpr int ORB_BURST_LENGTH = 500;   // updates
 
     void OnStick(const int* pStick);   // null: back at rest
+    bool HasLanded();
     void OnButton(int nButton);
     bool ToggleMount();
     void UseOrb();

@@ -231,6 +231,23 @@ TEST_F(Camera, RisesAtOnceFromTheGround)
     EXPECT_NEAR(GetWay().y, fRaised, 1) << "it stays there";
 }
 
+/// From wherever it looks, who runs sideways comes as far; he circled round an eye that stood almost above him.
+TEST_F(Camera, LeadsAsideAlsoFromAboveAndFromNearby)
+{
+    m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = 12000;
+    m_Map.m_vecTroop[0].z0 = m_Map.m_vecTroop[0].z1 = 12000;
+    Start();
+    Hold({'K'}, 1);   // he leaves his pose at ease
+    Run(100);
+    for (const int nView : {int(VK_DOWN), int(VK_UP), int('U')}) {
+        Hold({nView}, 110);
+        Run(60);
+        const D3DXVECTOR3 before = Hero().m_Cross.GetPosition();
+        Hold({'D'}, 120);
+        EXPECT_GT(Length(Hero().m_Cross.GetPosition() - before), 1200) << nView;
+    }
+}
+
 TEST_F(Camera, KeepsItsDistanceWhenItLiesOnTheGround)
 {
     MakeHills();
@@ -297,6 +314,26 @@ TEST_F(Camera, DoesNotFlyWhileItsPlayerChoosesInTheFirstList)
         Hold({'S'}, 20);
         EXPECT_EQ(Length(GetEye() - eye) == 0, bList);
     }
+}
+
+/// Ground that reaches the edge of the picture next to the eye is cut away.
+TEST_F(Camera, FliesClearOfSteepGround)
+{
+    constexpr float fEdge = 100;
+    MakeHills();
+    for (short& nHeight : m_Map.m_Height.vecHeight)
+        nHeight *= 3;
+    Start();
+    Run(2);
+    ToggleFreeCamera();
+    SetKeyDown('K', true);   // downwards
+    for (int i = 0; i < 40; ++i) {
+        Hold({'W'}, 5);
+        const D3DXVECTOR3 eye = GetEye();
+        for (float z = -fEdge; z <= fEdge; z += 10)
+            EXPECT_GT(std::hypot(z, eye.y - Kernel().GetWorldHeight(eye.x, eye.z + z)), fEdge) << eye.z;
+    }
+    SetKeyDown('K', false);
 }
 
 /// The battle must go on as if nobody had looked around, or its recording would not replay.

@@ -1,4 +1,5 @@
 #include "ASSignals.h"
+#include "QmCameraObject.h"
 #include "QmFlyingObject.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
@@ -161,6 +162,58 @@ TEST_F(Units, JumpAndLand)
     Run(60);
     EXPECT_EQ(Hero().m_Cross.m_Position.y, 0);
     EXPECT_EQ(Hero().GetCurAniType(), ANI_STAND);
+}
+
+/// Each update of a running jump takes him on. After a diving cut he stands until it has struck.
+TEST_F(Units, WhoJumpsWhileHeRunsRunsOnWhenHeLands)
+{
+    const struct
+    {
+        const char* szKeys;
+        int nLongestStop;
+    } cases[] = {{"K", 0}, {"KJ", 10}};
+    Start();
+    SetKeyDown('W', true);
+    Run(60);
+    for (const auto& c : cases) {
+        for (const char* pKey = c.szKeys; *pKey; ++pKey)
+            Press(*pKey, 10);
+        EXPECT_GT(Hero().m_Cross.m_Position.y, 80) << c.szKeys;
+        int nStops = 0;
+        for (int i = 0; i < 60; ++i) {
+            const float z = Hero().m_Cross.m_Position.z;
+            Run(1);
+            nStops += Hero().m_Cross.m_Position.z < z + 5;
+        }
+        EXPECT_LE(nStops, c.nLongestStop) << c.szKeys;
+    }
+    SetKeyDown('W', false);
+}
+
+/// To where the stick points, not to the enemy beside whom he strikes.
+TEST_F(Units, TheHeroDodgesOutOfEachBlow)
+{
+    constexpr int nCut = 12, nDivingCut = 17, nDodge = 20, nLongest = 40;
+    const std::pair<int, int> blows[] = {{ANI_RUN, 0}, {nCut, 0}, {nCut, 1}, {nCut, 2}, {nCut, 3}, {nCut, 4}, {nCut, 5}, {nCut, 6}, {nDivingCut, 0}};
+    Start();
+    Make(RAIDER, ENEMIES, 5150, 5150).m_nHP = 100000;
+    for (const auto& [nType, nIndex] : blows) {
+        Hero().PlaceOnWorld(5000, 5000);
+        Run(100);   // until the camera is behind him
+        const D3DXVECTOR4 right = CQmCameraObject::GetCamera(0)->m_Cross.m_XVector;
+        SetKeyDown('D', true);
+        Hero().ChangeAnimation(nType, nIndex, 0, true);
+        Press('C', 4);
+        for (int i = 0; i < nLongest && Hero().GetCurAniType() != nDodge; ++i)
+            Run(1);
+        ASSERT_EQ(Hero().GetCurAniType(), nDodge) << nType << ", " << nIndex;
+        SetKeyDown('D', false);
+        const D3DXVECTOR3 from = Hero().m_Cross.GetPosition();
+        Run(40);
+        const D3DXVECTOR3 way = Hero().m_Cross.GetPosition() - from;
+        EXPECT_GT(way.x * right.x + way.z * right.z, 200) << nType << ", " << nIndex;
+        EXPECT_LT(std::abs(way.z * right.x - way.x * right.z), 30) << nType << ", " << nIndex;
+    }
 }
 
 TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
