@@ -49,7 +49,7 @@ public:
         const std::string path = FollowLinks(linuxPath);
         const State state = {GetTime(path), GetPrint(path), bReadable};
         const std::lock_guard lock(Get().m_Mutex);
-        Get().m_States[path] = state;
+        Get().m_States[FoldCase(path)] = state;
     }
 
     enum Answer
@@ -62,7 +62,7 @@ public:
     {
         const std::string path = FollowLinks(linuxPath);
         const std::lock_guard lock(Get().m_Mutex);
-        const auto found = Get().m_States.find(path);
+        const auto found = Get().m_States.find(FoldCase(path));
         if (found == Get().m_States.end())
             return UNKNOWN;
         const State& state = found->second;   // files that were only fetched again have another time
@@ -83,6 +83,14 @@ private:
     {
         static auto& files = *new KnownFiles;   // also used by objects that outlive main
         return files;
+    }
+
+    /// Somebody may have renamed a file so, and programs find it nevertheless.
+    static std::string FoldCase(std::string path)
+    {
+        for (char& c : path)
+            c = c >= 'A' && c <= 'Z' ? char(c | 0x20) : c;
+        return path;
     }
 
     static Time GetTime(const std::string& path)

@@ -172,17 +172,20 @@ TEST_F(Saving, NamesWhatWouldBeLostUnseen)
         SaveTextFile(Drive(szName).c_str(), "new");
         return files.GetUnseenFiles().size();
     };
-    for (const char* szName : {"seen.txt", "fetched.txt", "changed.txt", "damaged.txt", "other.txt"})
+    for (const char* szName : {"seen.txt", "fetched.txt", "changed.txt", "renamed.txt", "damaged.txt", "other.txt"})
         Write(szName, "old");
-    for (const char* szName : {"seen.txt", "fetched.txt", "changed.txt", "gone.txt"})
+    for (const char* szName : {"seen.txt", "fetched.txt", "changed.txt", "renamed.txt", "gone.txt"})
         NoteFile(Drive(szName).c_str());
     NoteFile(Drive("damaged.txt").c_str(), false);
     Write("changed.txt", "by a colleague");
+    std::filesystem::rename(Linux("renamed.txt"), Linux("Renamed.txt"));
+    Write("Renamed.txt", "by a colleague");
     last_write_time(Linux("fetched.txt"), {});   // the same content, put there anew
     EXPECT_EQ(getUnseen("seen.txt", "seen.txt"), 0u);
     EXPECT_EQ(getUnseen("fetched.txt", "seen.txt"), 0u);
     EXPECT_EQ(getUnseen("gone.txt", "seen.txt"), 0u);
     EXPECT_EQ(getUnseen("changed.txt", "changed.txt"), 1u);
+    EXPECT_EQ(getUnseen("renamed.txt", "renamed.txt"), 1u);
     EXPECT_EQ(getUnseen("damaged.txt", "seen.txt"), 1u);
     EXPECT_EQ(getUnseen("other.txt", "seen.txt"), 0u);   // belongs to a document that was there
     EXPECT_EQ(getUnseen("other.txt", "none.txt"), 1u);
