@@ -5,6 +5,7 @@
 #include <fstream>
 #include <iterator>
 #include <optional>
+#include <regex>
 #include <stdexcept>
 
 #include "twdatastream.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr const char* LIST_NAME = ".made";   // a hash and a name per line
 constexpr const char* UNFINISHED_NAME = ".unfinished";
+constexpr const char* SOURCE_CHANGED = "; its source has changed, so bring both together before you copy it there";
 
 std::optional<std::vector<BYTE>> ReadBytes(const std::filesystem::path& path)
 {
@@ -21,6 +23,13 @@ std::optional<std::vector<BYTE>> ReadBytes(const std::filesystem::path& path)
     if (!file)
         return std::nullopt;
     return std::vector<BYTE>(std::istreambuf_iterator<char>(file), {});
+}
+
+/// The same for files that belong together: those of one name, such as a map and its triggers, and the tables of all languages.
+std::string GetSetName(const std::string& name)
+{
+    static const std::regex language("[/_](ENG|KOR|JPN)(?=[/_]|$)");
+    return std::regex_replace(name.substr(0, name.rfind('.')), language, "");
 }
 
 /// Grows with what is written.
@@ -58,8 +67,10 @@ Output::Output(std::filesystem::path folder) : m_Folder(std::move(folder))
 {
     std::ifstream list(m_Folder / LIST_NAME);
     std::string name;
-    for (Hash nHash; list >> nHash && std::getline(list >> std::ws, name);)
+    for (Hash nHash; list >> nHash && std::getline(list >> std::ws, name);) {
         m_Earlier.emplace(name, nHash);
+        m_Sets[GetSetName(name)].insert(name);
+    }
 }
 
 Output::Hash Output::GetHash(const std::vector<BYTE>& bytes)
@@ -70,6 +81,23 @@ Output::Hash Output::GetHash(const std::vector<BYTE>& bytes)
     return nHash;
 }
 
+bool Output::IsChanged(const std::string& name) const
+{
+    const auto bytes = ReadBytes(m_Folder / name);
+    const auto made = m_Made.find(name);
+    return bytes && !m_Earlier.count({name, GetHash(*bytes)}) && (made == m_Made.end() || made->second != GetHash(*bytes));
+}
+
+std::string Output::FindChangedPartner(const std::string& name) const
+{
+    const auto set = m_Sets.find(GetSetName(name));
+    if (set == m_Sets.end())
+        return "";
+    const auto changed =
+        std::find_if(set->second.begin(), set->second.end(), [this](const std::string& other) { return IsChanged(other); });
+    return changed == set->second.end() ? "" : *changed;
+}
+
 void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
 {
     const std::filesystem::path path = m_Folder / name;
@@ -77,24 +105,27 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
     const std::lock_guard lock(m_Mutex);
     if (!m_Made.emplace(name, nHash).second)
         throw std::runtime_error(name + " is made twice");
-    if (const auto old = ReadBytes(path)) {
-        const Hash nOldHash = GetHash(*old);
-        if (nOldHash == nHash)
-            return;
-        if (!m_Earlier.count({name, nOldHash})) {
-            const auto made = m_Earlier.lower_bound({name, 0});
-            const bool bBoth = made != m_Earlier.end() && made->first == name && !m_Earlier.count({name, nHash});
-            std::printf(bBoth ? "kept, since it was changed, but the sources have changed, too (bring both together before you copy it there): %s\n"
-                              : "kept, since it was changed: %s\n",
-                        path.c_str());
-            if (bBoth)
-                m_Made[name] = made->second;   // says so until both are the same
-            return;
-        }
+    const auto old = ReadBytes(path);
+    if (old && GetHash(*old) == nHash)
+        return;
+    if (old && IsChanged(name)) {
+        const bool bBoth = !m_Earlier.count({name, nHash});
+        std::printf("kept, since it was changed%s: %s\n", bBoth ? SOURCE_CHANGED : "", path.c_str());
+        const auto made = m_Earlier.lower_bound({name, 0});
+        if (bBoth)   // says so until both are the same
+            m_Made[name] = made != m_Earlier.end() && made->first == name ? made->second : 0;
+    } else if (old && !FindChangedPartner(name).empty()) {
+        m_Waiting[name] = bytes;
+    } else {
+        Replace(name, bytes);
     }
-    std::filesystem::create_directories(path.parent_path());
-    std::ofstream(m_Folder / LIST_NAME, std::ios::app) << nHash << ' ' << name << '\n';
-    Write(path, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+void Output::Replace(const std::string& name, const std::vector<BYTE>& bytes)
+{
+    std::filesystem::create_directories((m_Folder / name).parent_path());
+    std::ofstream(m_Folder / LIST_NAME, std::ios::app) << GetHash(bytes) << ' ' << name << '\n';
+    Write(m_Folder / name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 void Output::Write(const std::filesystem::path& path, std::string_view bytes) const
@@ -129,6 +160,15 @@ void Output::PutSaved(const std::string& name, const std::function<bool(const ch
 
 void Output::Finish()
 {
+    for (const auto& [name, bytes] : m_Waiting) {
+        const std::string partner = FindChangedPartner(name);
+        if (partner.empty()) {   // the sources have it now
+            Replace(name, bytes);
+            continue;
+        }
+        std::printf("kept, since %s was changed, which belongs to it%s: %s\n", partner.c_str(), SOURCE_CHANGED, (m_Folder / name).c_str());
+        m_Made[name] = GetHash(*ReadBytes(m_Folder / name));
+    }
     for (const auto& [name, nHash] : m_Earlier) {
         const std::filesystem::path path = m_Folder / name;
         const auto left = m_Made.count(name) ? std::nullopt : ReadBytes(path);

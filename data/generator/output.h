@@ -13,7 +13,7 @@
 class CTwDataStream;
 
 /// The start folder that programs run in. Files are written only when they differ, and those that a person or a tool has
-/// changed are kept. Any thread may write, and the run may be stopped at any time.
+/// changed are kept, with those that belong to them. Any thread may write, and the run may be stopped at any time.
 class Output
 {
 public:
@@ -33,10 +33,15 @@ public:
 private:
     using Hash = unsigned long long;
     static Hash GetHash(const std::vector<BYTE>& bytes);
+    bool IsChanged(const std::string& name) const;                   // by a person
+    std::string FindChangedPartner(const std::string& name) const;   // a changed file that belongs to it; empty: none
+    void Replace(const std::string& name, const std::vector<BYTE>& bytes);
     void Write(const std::filesystem::path& path, std::string_view bytes) const;   // all of it or nothing
 
     std::filesystem::path m_Folder;
     std::set<std::pair<std::string, Hash>> m_Earlier;   // a stopped run leaves two of a name
     std::map<std::string, Hash> m_Made;
+    std::map<std::string, std::set<std::string>> m_Sets;   // earlier files that belong together
+    std::map<std::string, std::vector<BYTE>> m_Waiting;    // for one that belongs to them, and that a person has changed
     std::mutex m_Mutex;
 };

@@ -1,4 +1,6 @@
+#include <map>
 #include <optional>
+#include <sstream>
 
 #include "assemble.h"
 #include "output.h"
@@ -15,6 +17,21 @@ protected:
         if (!bStopped)
             output.Finish();
     }
+
+    /// What a build of these files says, by names; "both" where the source has changed, too.
+    std::string Build(const std::map<std::string, std::string>& files)
+    {
+        testing::internal::CaptureStdout();
+        Output output(Linux(""));
+        for (const auto& [name, text] : files)
+            output.PutText(name, text);
+        output.Finish();
+        std::istringstream lines(testing::internal::GetCapturedStdout());
+        std::string said;
+        for (std::string line; std::getline(lines, line);)
+            said += line.substr(line.rfind('/') + 1) + (line.find("its source has changed") == std::string::npos ? " " : " both ");
+        return said;
+    }
 };
 
 TEST_F(StartFolder, KeepsWhatAPersonChangedAndReplacesWhatAStoppedBuildLeft)
@@ -28,6 +45,48 @@ TEST_F(StartFolder, KeepsWhatAPersonChangedAndReplacesWhatAStoppedBuildLeft)
     Make("fifth", true);
     Make("sixth");
     EXPECT_EQ(Read("data/a.txt"), "mine");
+}
+
+TEST_F(StartFolder, TellsUntilBothAreTheSameThatTheSourceOfAChangedFileHasChanged)
+{
+    EXPECT_EQ(Build({{"a.txt", "first"}}), "");
+    Write("a.txt", "mine");
+    EXPECT_EQ(Build({{"a.txt", "first"}}), "a.txt ");
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(Build({{"a.txt", "theirs"}}), "a.txt both ");
+    Write("a.txt", "mine and theirs");
+    EXPECT_EQ(Build({{"a.txt", "theirs"}}), "a.txt both ");
+    EXPECT_EQ(Build({{"a.txt", "mine and theirs"}}), "");
+    Write("a.txt", "more of mine");
+    EXPECT_EQ(Build({{"a.txt", "mine and theirs"}}), "a.txt ");
+
+    Write("b.txt", "mine");   // two people made one of that name
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(Build({{"a.txt", "mine and theirs"}, {"b.txt", "theirs"}}), "a.txt b.txt both ");
+}
+
+TEST_F(StartFolder, KeepsFilesTogetherThatBelongTogether)
+{
+    const struct
+    {
+        const char *szChanged, *szPartner;
+        bool bTogether;
+    } cases[] = {
+        {"map/Ford.twmap", "map/Ford.twtrg", true},
+        {"map/Ford.twtrg", "map/Ford.twmap", true},
+        {"map/Ford.twmap", "map/Hill.twmap", false},
+        {"text/KOR/Table_KOR.txt", "text/ENG/Table_ENG.txt", true},
+        {"text/KOR/Table_KOR.txt", "text/KOR/Other_KOR.txt", false},
+    };
+    for (const auto& c : cases) {
+        Build({{c.szChanged, "first"}, {c.szPartner, "first"}});
+        Write(c.szChanged, "mine");
+        Build({{c.szChanged, "first"}, {c.szPartner, "second"}});
+        Build({{c.szChanged, "first"}, {c.szPartner, "second"}});
+        EXPECT_EQ(Read(c.szPartner), c.bTogether ? "first" : "second") << c.szChanged << ' ' << c.szPartner;
+        Build({{c.szChanged, "mine"}, {c.szPartner, "second"}});   // it was copied to the sources
+        EXPECT_EQ(Read(c.szPartner), "second") << c.szChanged << ' ' << c.szPartner;
+    }
 }
 
 // Sources are UTF-8; what a tool saved may be copied there as it is.
