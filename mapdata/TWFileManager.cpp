@@ -3,9 +3,7 @@
 #include "TWMapSections.h"
 #include "filesave.h"
 #include "navigationmesh.h"
-#include "twfileio.h"
 #include "twfilestream.h"
-#include "twmemorystream.h"
 #include "wintext.h"
 #include "wintime.h"
 #include <algorithm>
@@ -30,12 +28,11 @@ bool TWFileManager::WriteTerrain(CTwDataStream& stream) { return MapWriter(*this
 
 bool TWFileManager::LoadMap(const char* szPath)
 {
-    const CTwFileData file(szPath);
-    if (!file) {
+    CTwFileStream stream(szPath);
+    if (!stream.IsValid()) {
         MapReport("The map %s cannot be opened.", szPath);
         return false;
     }
-    CTwMemoryStream stream(file.GetData(), file.GetSize());
     TWFileManager loaded = *this;
     if (!loaded.ReadMap(stream) || loaded.m_Height.nCellsX < 1 || loaded.m_Height.nCellsZ < 1) {   // nothing can stand on no ground
         MapReport("The map %s is damaged.", szPath);

@@ -29,7 +29,7 @@ public:
     bool WriteMap(CTwDataStream& stream);
     bool WriteTerrain(CTwDataStream& stream);
 
-    /// The same on a file, which is read whole; a failure is reported with its name.
+    /// The same on a file; a failure is reported with its name.
     bool LoadMap(const char* szPath);
 
     void FreeAll();

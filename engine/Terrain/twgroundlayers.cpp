@@ -30,7 +30,7 @@ TW_GROUND_LAYERS GetLayers(D3DCOLOR nTexel)
 
 }
 
-std::vector<TW_GROUND_LAYERS> FindGroundLayers(IDirect3DBaseTexture9* pBlend, int nCellsX, int nCellsZ)
+std::vector<TW_GROUND_LAYERS> FindGroundLayers(IDirect3DBaseTexture9* pBlend, const TW_GROUND_CELLS& cells)
 {
     auto* pTexture = dynamic_cast<IDirect3DTexture9*>(pBlend);
     D3DSURFACE_DESC desc;
@@ -38,18 +38,19 @@ std::vector<TW_GROUND_LAYERS> FindGroundLayers(IDirect3DBaseTexture9* pBlend, in
     if (!pTexture || FAILED(pTexture->GetLevelDesc(0, &desc)) || desc.Format != D3DFMT_A8R8G8B8 || desc.Usage & D3DUSAGE_DYNAMIC ||
         FAILED(pTexture->LockRect(0, &locked, nullptr, D3DLOCK_READONLY)))
         return {};
-    std::vector<TW_GROUND_LAYERS> cells(size_t(nCellsX) * nCellsZ, 0);
-    for (int z = 0; z < nCellsZ; ++z) {
-        const Range rows = GetTexels(nCellsZ - 1 - z, nCellsZ, int(desc.Height));   // the picture's first row lies at the far edge
-        for (int x = 0; x < nCellsX; ++x) {
-            const Range columns = GetTexels(x, nCellsX, int(desc.Width));
+    std::vector<TW_GROUND_LAYERS> layers;
+    for (int z = cells.nFirstZ; z < cells.nFirstZ + cells.nDepth; ++z) {
+        const Range rows = GetTexels(cells.nAllZ - 1 - z, cells.nAllZ, int(desc.Height));   // the picture's first row lies at the far edge
+        for (int x = cells.nFirstX; x < cells.nFirstX + cells.nWidth; ++x) {
+            const Range columns = GetTexels(x, cells.nAllX, int(desc.Width));
+            layers.push_back(0);
             for (int nRow = rows.first; nRow <= rows.last; ++nRow) {
                 const auto* pRow = reinterpret_cast<const D3DCOLOR*>(static_cast<const BYTE*>(locked.pBits) + size_t(nRow) * locked.Pitch);
                 for (int nColumn = columns.first; nColumn <= columns.last; ++nColumn)
-                    cells[x + size_t(z) * nCellsX] |= GetLayers(pRow[nColumn]);
+                    layers.back() |= GetLayers(pRow[nColumn]);
             }
         }
     }
     pTexture->UnlockRect(0);
-    return cells;
+    return layers;
 }

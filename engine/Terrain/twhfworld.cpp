@@ -193,22 +193,22 @@ void CTwHFWorld::SetZoneParameters(CTwMaterial& material, int nZone) const
 
 // Vertices
 
-TwComPtr<IDirect3DVertexBuffer9> CTwHFWorld::CreateZoneVertices() const
+TwComPtr<IDirect3DVertexBuffer9> CTwHFWorld::CreateZoneVertices(int nStep) const
 {
     IDirect3DVertexBuffer9* pBuffer = nullptr;
-    Kernel().CreateVertexBuffer(GetZoneVertexCount() * sizeof(TW_TERRAIN_VERTEX), D3DUSAGE_WRITEONLY, 0, D3DPOOL_MANAGED, &pBuffer);
+    Kernel().CreateVertexBuffer(GetZoneVertexCount(nStep) * sizeof(TW_TERRAIN_VERTEX), D3DUSAGE_WRITEONLY, 0, D3DPOOL_MANAGED, &pBuffer);
     return TwComPtr<IDirect3DVertexBuffer9>(pBuffer);
 }
 
-void CTwHFWorld::FillZone(IDirect3DVertexBuffer9* pBuffer, int nZone) const
+void CTwHFWorld::FillZone(IDirect3DVertexBuffer9* pBuffer, int nZone, int nStep) const
 {
     void* pData;
     if (!pBuffer || FAILED(pBuffer->Lock(0, 0, &pData, 0)))
         return;
     TW_TERRAIN_VERTEX* pVertex = static_cast<TW_TERRAIN_VERTEX*>(pData);
     const int nFirstX = nZone % m_nZonesX * m_nZoneCellsX, nFirstZ = nZone / m_nZonesX * m_nZoneCellsZ;
-    for (int nRow = 0; nRow <= m_nZoneCellsZ; ++nRow)
-        for (int nColumn = 0; nColumn <= m_nZoneCellsX; ++nColumn, ++pVertex) {
+    for (int nRow = 0; nRow <= m_nZoneCellsZ; nRow += nStep)
+        for (int nColumn = 0; nColumn <= m_nZoneCellsX; nColumn += nStep, ++pVertex) {
             // Beyond the world the zone ends: its last vertices lie on the edge.
             const int x = std::min(nFirstX + nColumn, m_nWidth), z = std::min(nFirstZ + nRow, m_nHeight);
             const size_t n = x + size_t(z) * (m_nWidth + 1);

@@ -74,12 +74,13 @@ protected:
     void CreateEffect();
     void ReleaseEffect();
     void LoadTextures(const char* const szTextures[6]);
-    TwComPtr<IDirect3DVertexBuffer9> CreateZoneVertices() const;
+    TwComPtr<IDirect3DVertexBuffer9> CreateZoneVertices(int nStep = 1) const;
     static TwComPtr<IDirect3DIndexBuffer9> CreateIndices(const std::vector<WORD>& indices);
-    void FillZone(IDirect3DVertexBuffer9* pBuffer, int nZone) const;
+    void FillZone(IDirect3DVertexBuffer9* pBuffer, int nZone, int nStep = 1) const;
     void SetSceneParameters(CTwMaterial& material) const;
     void SetZoneParameters(CTwMaterial& material, int nZone) const;
-    int GetZoneVertexCount() const { return (m_nZoneCellsX + 1) * (m_nZoneCellsZ + 1); }
+    /// Of a step of so many cells from vertex to vertex.
+    int GetZoneVertexCount(int nStep = 1) const { return (m_nZoneCellsX / nStep + 1) * (m_nZoneCellsZ / nStep + 1); }
     int GetCameraZone() const;
 
     int m_nWidth = 0, m_nHeight = 0;

@@ -17,6 +17,9 @@ enum Technique   // of the terrain's effect
     FIRST_LAYERS = 5   // bare ground; from here on one for each set of layers but the whole
 };
 
+/// Cells from vertex to vertex.
+int GetStep(int nLevel) { return PATCH_CELLS / PATCH_QUADS[nLevel]; }
+
 }
 
 CTwLODWorld::CTwLODWorld(int nPatchCellsX, int nPatchCellsZ) : CTwHFWorld(nPatchCellsX, nPatchCellsZ) {}
@@ -33,7 +36,6 @@ void CTwLODWorld::Create(int nWidth, int nHeight, const short* pHeights, const c
     m_Patches.resize(m_Bounds.size());
     for (int i = 0; i < int(m_Patches.size()); ++i) {
         m_Patches[i].nIndex = i;
-        m_Patches[i].pVertices = CreateZoneVertices();
         RefreshPatch(i);
     }
     BuildIndexBuffers();
@@ -44,7 +46,7 @@ void CTwLODWorld::Create(int nWidth, int nHeight, const short* pHeights, const c
         m_hAttribute[1] = pMaterial->GetParameterByName("Attribute2Texture");
     }
     LoadTextures(szTextures);
-    SortByLayers();
+    ForgetLayers();
     if (szLightMap && *szLightMap)
         SetLightmap(szLightMap);
 }
@@ -103,16 +105,18 @@ void CTwLODWorld::RefreshPatch(int nPatch)
     m_Patches[nPatch].vCenter =
         D3DXVECTOR3((nPatch % m_nZonesX + 0.5f) * fPatchSize, (m_Bounds[nPatch].fHighest + m_Bounds[nPatch].fLowest) / 2,
                     (nPatch / m_nZonesX + 0.5f) * fPatchSize);
-    FillZone(m_Patches[nPatch].pVertices.get(), nPatch);
+    m_Patches[nPatch].Vertices = {};
     Kernel().ClearDecals();   // they lie on the old heights
 }
 
 void CTwLODWorld::BuildIndexBuffers()
 {
-    const auto build = [](TW_LOD_INDEX_BUFFER& buffer, const std::vector<WORD>& indices) {
-        buffer = {CreateIndices(indices), int(indices.size() / 3)};
-    };
     for (int nLevel = 0; nLevel < PATCH_LEVELS; ++nLevel) {
+        const auto build = [=](TW_LOD_INDEX_BUFFER& buffer, std::vector<WORD> indices) {
+            for (WORD& n : indices)   // the level's buffer holds its own vertices alone
+                n = WORD(n % PATCH_SIDE_VERTICES / GetStep(nLevel) + n / PATCH_SIDE_VERTICES / GetStep(nLevel) * (PATCH_QUADS[nLevel] + 1));
+            buffer = {CreateIndices(indices), int(indices.size() / 3)};
+        };
         const int nMasks = nLevel == 0 ? 1 : 1 << PATCH_SIDES;
         for (int nMask = 0; nMask < nMasks; ++nMask)
             build(m_Main[nLevel][nMask], BuildPatchIndices(nLevel, nMask));
@@ -122,24 +126,22 @@ void CTwLODWorld::BuildIndexBuffers()
     }
 }
 
-void CTwLODWorld::SortByLayers()
+void CTwLODWorld::ForgetLayers()
 {
     constexpr int nLast = FIRST_LAYERS + ALL_GROUND_LAYERS - 1;
     const CTwMaterial* pMaterial = GetMaterial();
-    const bool bHasLayers = pMaterial && pMaterial->GetTechniqueIndex(nLast) == nLast;   // other effects may know the whole ground only
-    std::vector<TW_GROUND_LAYERS> cells;
-    if (bHasLayers)
-        cells = FindGroundLayers(Kernel().GetTexture(m_nTextures[BLEND_TEXTURE]), m_nWidth, m_nHeight);
-    for (TW_LOD_PATCH& patch : m_Patches) {
+    m_bHasLayers = pMaterial && pMaterial->GetTechniqueIndex(nLast) == nLast;   // other effects may know the whole ground only
+    for (TW_LOD_PATCH& patch : m_Patches)
         patch.Sorted = {};
-        if (!cells.empty())
-            SortByLayers(patch, cells);
-    }
 }
 
-void CTwLODWorld::SortByLayers(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_LAYERS>& cells) const
+bool CTwLODWorld::SortByLayers(TW_LOD_PATCH& patch) const
 {
     const int nFirstX = patch.nIndex % m_nZonesX * PATCH_CELLS, nFirstZ = patch.nIndex / m_nZonesX * PATCH_CELLS;
+    const std::vector<TW_GROUND_LAYERS> cells = FindGroundLayers(Kernel().GetTexture(m_nTextures[BLEND_TEXTURE]),
+                                                                 {m_nWidth, m_nHeight, nFirstX, nFirstZ, PATCH_CELLS, PATCH_CELLS});
+    if (cells.empty())
+        return false;
     const std::vector<WORD> indices = BuildPatchIndices(PATCH_LEVELS - 1, 0);
     std::array<std::vector<WORD>, ALL_GROUND_LAYERS + 1> triangles;
     for (auto triangle = indices.begin(); triangle != indices.end(); triangle += 3) {
@@ -148,7 +150,7 @@ void CTwLODWorld::SortByLayers(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_
             x = std::min(x, *vertex % PATCH_SIDE_VERTICES);
             z = std::min(z, *vertex / PATCH_SIDE_VERTICES);
         }
-        std::vector<WORD>& same = triangles[cells[nFirstX + x + size_t(nFirstZ + z) * m_nWidth]];
+        std::vector<WORD>& same = triangles[cells[x + z * PATCH_CELLS]];
         same.insert(same.end(), triangle, triangle + 3);
     }
     std::vector<WORD> sorted;
@@ -157,6 +159,7 @@ void CTwLODWorld::SortByLayers(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_
         patch.LayerStarts[nLayers + 1] = int(sorted.size() / 3);
     }
     patch.Sorted = {CreateIndices(sorted), int(sorted.size() / 3)};
+    return true;
 }
 
 static int SelectPatchLevel(float fDistance) { return fDistance < 30000 ? 3 : fDistance < 50000 ? 2 : fDistance < 80000 ? 1 : 0; }
@@ -177,8 +180,20 @@ void CTwLODWorld::UpdateVisiblePatches()
         m_Visible.push_back(&patch);
     }
     for (TW_LOD_PATCH& patch : m_Patches)
-        patch.bByLayers = patch.bVisible && IsDrawnByLayers(patch);
+        if (patch.bVisible)
+            PreparePatch(patch);
     std::sort(m_Visible.begin(), m_Visible.end(), [](const auto* a, const auto* b) { return a->fDistance < b->fDistance; });
+}
+
+void CTwLODWorld::PreparePatch(TW_LOD_PATCH& patch)
+{
+    if (TwComPtr<IDirect3DVertexBuffer9>& pVertices = patch.Vertices[patch.nLevel]; !pVertices) {
+        pVertices = CreateZoneVertices(GetStep(patch.nLevel));
+        FillZone(pVertices.get(), patch.nIndex, GetStep(patch.nLevel));
+    }
+    patch.bByLayers = IsDrawnByLayers(patch);
+    if (patch.bByLayers && !patch.Sorted.pBuffer)
+        patch.bByLayers = m_bHasLayers = SortByLayers(patch);
 }
 
 const CTwLODWorld::TW_LOD_PATCH* CTwLODWorld::FindCoarserNeighbour(const TW_LOD_PATCH& patch, int nSide) const
@@ -193,7 +208,7 @@ const CTwLODWorld::TW_LOD_PATCH* CTwLODWorld::FindCoarserNeighbour(const TW_LOD_
 /// Whether a patch can be drawn layer by layer: only one in full detail whose neighbours are in full detail as well.
 bool CTwLODWorld::IsDrawnByLayers(const TW_LOD_PATCH& patch) const
 {
-    if (!patch.Sorted.pBuffer || m_nTechnique != WHOLE_GROUND || patch.nLevel != PATCH_LEVELS - 1)
+    if (!m_bHasLayers || m_nTechnique != WHOLE_GROUND || patch.nLevel != PATCH_LEVELS - 1)
         return false;
     for (int nSide = 0; nSide < PATCH_SIDES; ++nSide)
         if (FindCoarserNeighbour(patch, nSide))
@@ -219,7 +234,7 @@ void CTwLODWorld::DrawLayers(C3DDevice* pDevice, CTwMaterial& material, int nLay
             continue;
         SetZoneParameters(material, pPatch->nIndex);
         material.CommitChanges();
-        pDevice->SetStreamSourceStride(0, pPatch->pVertices.get(), sizeof(TW_TERRAIN_VERTEX));
+        pDevice->SetStreamSourceStride(0, pPatch->Vertices[pPatch->nLevel].get(), sizeof(TW_TERRAIN_VERTEX));
         if (pPatch->bByLayers) {
             const int nStart = pPatch->LayerStarts[nLayers];
             pDevice->SetIndices(pPatch->Sorted.pBuffer.get());
@@ -237,7 +252,7 @@ void CTwLODWorld::DrawPatch(C3DDevice* pDevice, const TW_LOD_PATCH& patch) const
 {
     const auto draw = [&](const TW_LOD_INDEX_BUFFER& buffer) {
         pDevice->SetIndices(buffer.pBuffer.get());
-        pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, GetZoneVertexCount(), buffer.nTriangles, 0, 0);
+        pDevice->DrawIndexedPrimitive(D3DPT_TRIANGLELIST, GetZoneVertexCount(GetStep(patch.nLevel)), buffer.nTriangles, 0, 0);
     };
     int nReplaced = 0;
     for (int nSide = 0; nSide < PATCH_SIDES; ++nSide) {
@@ -288,7 +303,7 @@ void CTwLODWorld::SetTextureSlot(int nLayer, int nSlot)
 {
     Exchange(m_nTextures.at(nLayer), nSlot);
     if (nLayer == BLEND_TEXTURE)
-        SortByLayers();
+        ForgetLayers();
 }
 void CTwLODWorld::SetAttributeTexture(int nSlot) { Exchange(m_nAttributeTexture, nSlot); }
 

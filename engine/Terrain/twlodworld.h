@@ -45,22 +45,23 @@ private:
     };
     struct TW_LOD_PATCH
     {
-        TwComPtr<IDirect3DVertexBuffer9> pVertices;
+        std::array<TwComPtr<IDirect3DVertexBuffer9>, PATCH_LEVELS> Vertices;   // each is made when it is drawn first
         D3DXVECTOR3 vCenter;
         int nIndex;
         bool bVisible = false;
         int nLevel = 0;   // 3 the finest
         float fDistance = 0;
         bool bByLayers = false;       // in this frame
-        TW_LOD_INDEX_BUFFER Sorted;   // the finest level, by the layers that show; none: the cells' layers are not known
+        TW_LOD_INDEX_BUFFER Sorted;   // the finest level, by the layers that show; made when it is drawn first
         std::array<int, ALL_GROUND_LAYERS + 2> LayerStarts{};   // its first triangle of each set of layers, and its end
     };
 
     bool IsEdgeOpen(const TwFrustum& view, int nFirstX, int nFirstZ, int nLastX, int nLastZ) const;
     void BuildIndexBuffers();
-    void SortByLayers();
-    void SortByLayers(TW_LOD_PATCH& patch, const std::vector<TW_GROUND_LAYERS>& cells) const;
+    void ForgetLayers();
+    bool SortByLayers(TW_LOD_PATCH& patch) const;   // false: the cells' layers cannot be told
     void UpdateVisiblePatches();
+    void PreparePatch(TW_LOD_PATCH& patch);
     const TW_LOD_PATCH* FindCoarserNeighbour(const TW_LOD_PATCH& patch, int nSide) const;   // in view; null: none
     bool IsDrawnByLayers(const TW_LOD_PATCH& patch) const;
     void DrawLayers(C3DDevice* pDevice, CTwMaterial& material, int nLayers) const;
@@ -70,6 +71,7 @@ private:
     std::vector<const TW_LOD_PATCH*> m_Visible;                              // nearest first
     TW_LOD_INDEX_BUFFER m_Main[PATCH_LEVELS][1 << PATCH_SIDES];              // by the sides that a strip replaces
     TW_LOD_INDEX_BUFFER m_Strips[PATCH_LEVELS][PATCH_SIDES][PATCH_LEVELS];   // by side and the neighbour's level
+    bool m_bHasLayers = false;   // the effect and the blend texture allow to draw layer by layer
     int m_nTechnique = 2;
     DWORD m_nFillMode = D3DFILL_SOLID;
     int m_nLightmap = -1;

@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr int QUADS_PER_SIDE[PATCH_LEVELS] = {5, 10, 20, 40};
-
 class IndexWriter
 {
 public:
@@ -53,7 +51,7 @@ void AddBorder(IndexWriter& writer, int nSide, int nQuads, int nStep)
 
 std::vector<WORD> BuildPatchIndices(int nLevel, int nWithout)
 {
-    const int nQuads = QUADS_PER_SIDE[nLevel], nStep = PATCH_CELLS / nQuads;
+    const int nQuads = PATCH_QUADS[nLevel], nStep = PATCH_CELLS / nQuads;
     const int nBorder = nLevel == 0 ? 0 : 1;   // the coarsest level never adapts
     IndexWriter writer;
     for (int nRow = nBorder; nRow < nQuads - nBorder; ++nRow)
@@ -67,7 +65,7 @@ std::vector<WORD> BuildPatchIndices(int nLevel, int nWithout)
 
 std::vector<WORD> BuildStitchIndices(int nLevel, int nSide, int nNeighbourLevel)
 {
-    const int nFine = QUADS_PER_SIDE[nLevel], nCoarse = QUADS_PER_SIDE[nNeighbourLevel];
+    const int nFine = PATCH_QUADS[nLevel], nCoarse = PATCH_QUADS[nNeighbourLevel];
     const int nFineStep = PATCH_CELLS / nFine, nCoarseStep = PATCH_CELLS / nCoarse;
     const auto inner = [=](int i) { return IndexWriter::Point(i * nFineStep, nFineStep); };
     const auto edge = [=](int j) { return IndexWriter::Point(j * nCoarseStep, 0); };

@@ -7,7 +7,8 @@
 
 constexpr int PATCH_CELLS = 40;
 constexpr int PATCH_SIDE_VERTICES = PATCH_CELLS + 1;
-constexpr int PATCH_LEVELS = 4;   // 3 draws every cell, each level below half as many quads per side, level 0 five
+constexpr int PATCH_LEVELS = 4;
+constexpr int PATCH_QUADS[PATCH_LEVELS] = {5, 10, 20, 40};   // along a side; the finest level draws every cell
 
 enum PATCH_SIDE
 {
