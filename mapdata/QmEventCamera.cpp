@@ -164,8 +164,7 @@ int CQmEventCamera::Play(int nSequence)
     m_nCurSeq = nSequence;
     m_nCurStatus = m_nCount = 0;
     m_bPlaying = true;
-    const EventCamStatus& first = GetSequence(nSequence).front();
-    Place(first.vEye, GetView(first), first.vTop);
+    Place(GetSequence(nSequence).front());
     m_Output = m_Frame;
     return 1;
 }
@@ -199,14 +198,20 @@ D3DXVECTOR3 CQmEventCamera::GetView(const EventCamStatus& status) const
     return hero + status.vView - status.vEye;
 }
 
-void CQmEventCamera::Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top)
+void CQmEventCamera::Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top, float fLean)
 {
     constexpr float fUpright = 0.001f, fAhead = 1000;   // far from the map's corner, places are rounded too much for a nearer aim
     const D3DXVECTOR3 up(0, 1, 0);
     D3DXVECTOR3 front;
     D3DXVec3Normalize(&front, &view);
     m_Frame.SetPosition(eye.x, eye.y, eye.z);
-    m_Frame.LookAt(eye + front * fAhead, std::hypot(view.x, view.z) > std::abs(view.y) * fUpright ? &up : &top);
+    const bool bSteep = std::hypot(view.x, view.z) <= std::abs(view.y) * fUpright;
+    m_Frame.LookAt(eye + front * fAhead, bSteep ? &top : &up);
+    if (bSteep || fLean == 0)
+        return;
+    const D3DXVECTOR4 leaning = m_Frame.m_YVector * std::cos(fLean) + m_Frame.m_XVector * std::sin(fLean);
+    const D3DXVECTOR3 leaningTop(leaning.x, leaning.y, leaning.z);
+    m_Frame.LookAt(eye + front * fAhead, &leaningTop);
 }
 
 void CQmEventCamera::SetSway(float fSway)
@@ -229,6 +234,7 @@ void CQmEventCamera::Step()
         m_nCurStatus = std::min(m_nCurStatus + 1, nLast);
         m_nCount = 0;
         if (bEnds) {
+            Place(sequence[nLast]);   // a move that gets faster has a step left
             m_bPlaying = false;
             return;
         }
@@ -238,6 +244,7 @@ void CQmEventCamera::Step()
         m_pTarget->SetFieldOfView(status.fFOV);
     SetSway(status.fSway);
     D3DXVECTOR3 eye = status.vEye, view = GetView(status), top = status.vTop;
+    float fLean = status.fLean;
     if (m_nCurStatus < nLast) {
         const EventCamStatus& next = sequence[m_nCurStatus + 1];
         const float fShare = GetShare(status.nEasing, m_nCount, status.nDuration);
@@ -249,10 +256,11 @@ void CQmEventCamera::Step()
         eye += (next.vEye - eye) * fShare;
         view += (nextView - view) * fShare;
         top += (next.vTop - top) * fShare;
+        fLean += std::remainder(next.fLean - fLean, 2 * D3DX_PI) * fShare;
         if (D3DXVec3Length(&top) < 0.01f)   // halfway between opposite ones
             top = next.vTop;
     }
-    Place(eye, view, top);
+    Place(eye, view, top, fLean);
     ++m_nCount;
 }
 

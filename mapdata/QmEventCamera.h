@@ -16,6 +16,7 @@ struct EventCamStatus
     int nEasing = 0;                    // 0 even, 1 ease in, 2 ease out, 3 cut
     D3DXVECTOR3 vStoredView{0, 0, 0};   // for editors; not saved
     D3DXVECTOR3 vTop{0, 0, 1};          // of the picture, when it looks straight up or down; not saved
+    float fLean = 0;                    // of the picture to the right, in radians, when it doesn't; not saved
 };
 
 /// Plays numbered camera moves, and shakes the picture.
@@ -78,7 +79,8 @@ public:
 
 private:
     void Step();
-    void Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top);
+    void Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top, float fLean);
+    void Place(const EventCamStatus& status) { Place(status.vEye, GetView(status), status.vTop, status.fLean); }
     D3DXVECTOR3 GetView(const EventCamStatus& status) const;
     void ProcessQuake();
     void ProcessSway();

@@ -153,6 +153,7 @@ TEST(EventCamera, MovesWithEachEasing)
         EXPECT_TRUE(camera.IsPlaying());
         camera.Process();
         EXPECT_FALSE(camera.IsPlaying());
+        EXPECT_NEAR(camera.GetOutput().m_Position.x, 100, 0.01f) << nEasing;
 
         camera.SetFrame(2);
         EXPECT_EQ(camera.GetFrame(), 2);

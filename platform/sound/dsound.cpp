@@ -220,6 +220,7 @@ public:
     HRESULT SetCurrentPosition(DWORD nBytes) override
     {
         const std::lock_guard lock(m_pOutput->mutex);
+        m_pOutput->PassTime();
         alGetError();
         alSourcei(m_nSource, AL_BYTE_OFFSET, ALint(nBytes));
         const bool bGood = alGetError() == AL_NO_ERROR;

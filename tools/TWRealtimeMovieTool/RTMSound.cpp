@@ -26,7 +26,29 @@ HRESULT CRTMWaveFile::Open(const char* szPath)
     return S_OK;
 }
 
-HRESULT CRTMSound::Play() { return IsPlaying() ? E_FAIL : m_pBuffer->Play(m_bLoop ? DSBPLAY_LOOPING : 0); }
+void CRTMSound::Play()
+{
+    if (m_bLoop && IsPlaying())
+        return;
+    Reset();
+    Continue();
+}
+
+void CRTMSound::Continue() { m_pBuffer->Play(m_bLoop ? DSBPLAY_LOOPING : 0); }
+
+void CRTMSound::Stop()
+{
+    m_pBuffer->Stop();
+    m_bWaits = false;
+}
+
+void CRTMSound::Wait(bool bWait)
+{
+    if (bWait == m_bWaits || (bWait && !IsPlaying()))
+        return;
+    bWait ? void(m_pBuffer->Stop()) : Continue();
+    m_bWaits = bWait;
+}
 
 bool CRTMSound::IsPlaying() const
 {
@@ -99,6 +121,12 @@ void CRTMSoundMap::Play(const std::string& name) const
 {
     if (CRTMSound* pSound = Find(name))
         pSound->Play();
+}
+
+void CRTMSoundMap::WaitAll(bool bWait) const
+{
+    for (const auto& [name, pSound] : m_Sounds)
+        pSound->Wait(bWait);
 }
 
 void CRTMSoundMap::StopAll() const

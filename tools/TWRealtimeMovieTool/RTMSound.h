@@ -24,15 +24,19 @@ public:
     CRTMSound(const CRTMSound&) = delete;
     CRTMSound& operator=(const CRTMSound&) = delete;
 
-    HRESULT Play();   // E_FAIL while it plays already
-    void Stop() { m_pBuffer->Stop(); }
+    void Play();   // from its start also while it plays; a repeated one plays on
+    void Stop();
+    void Wait(bool bWait);   // then it goes on from there
     void Reset() { m_pBuffer->SetCurrentPosition(0); }
     bool IsPlaying() const;
     void Adjust(float fVolume, bool bLoop);   // 1 is full, 0 silence
 
 private:
+    void Continue();
+
     IDirectSoundBuffer* m_pBuffer;
     bool m_bLoop = false;
+    bool m_bWaits = false;
 };
 
 /// Makes sounds from wave files.
@@ -63,6 +67,7 @@ public:
     bool Remove(const std::string& name) { return m_Sounds.erase(name) != 0; }
     CRTMSound* Find(const std::string& name) const;   // null: none
     void Play(const std::string& name) const;
+    void WaitAll(bool bWait) const;
     void StopAll() const;   // and back to their starts
     void Clear() { m_Sounds.clear(); }
 

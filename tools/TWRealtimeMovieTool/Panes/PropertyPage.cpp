@@ -219,7 +219,7 @@ void BuildCamera(PageBuilder& page, CRMCamera& camera)
     page.Category("Coordinates", 14005);
     page.Place(PROPERTY_CAMERA_PLACE, camera.Frame, " Pos");
     page.Category("Property", 14009);
-    page.Value(PROPERTY_CAMERA_FOV, "FOV", camera.fFieldOfView);
+    page.Value(PROPERTY_CAMERA_FOV, "FOV", camera.fFieldOfView).bReadOnly = camera.BoneFile.IsEmpty() && camera.GetKeyCount() > 0;
     constexpr int nBehindEveryEnd = 0x7FFFFFFF;
     D3DXMATRIX matrix;
     page.Show(PROPERTY_CAMERA_LENGTH, "BC Pos cnt", camera.BoneFile.IsEmpty() ? 0 : camera.GetBoneCameraMatrix(&matrix, nBehindEveryEnd));

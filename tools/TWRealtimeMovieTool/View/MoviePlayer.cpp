@@ -5,6 +5,7 @@
 #include "twfolder.h"
 #include "winsync.h"
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 CMoviePlayer::CMoviePlayer(CTWRealtimeMovieToolDoc& doc) : m_Doc(doc), m_hEnded(CreateEventA(nullptr, TRUE, TRUE, nullptr)) {}
@@ -66,6 +67,13 @@ void CMoviePlayer::Stop()
     m_Doc.StopSounds();
     StopEffects();
     m_Doc.m_Scene.ApplyView();
+}
+
+void CMoviePlayer::Wait(int nMore)
+{
+    m_nPauses += nMore;
+    m_Doc.m_TrackSounds.WaitAll(m_nPauses > 0);
+    m_Doc.m_EffectSounds.WaitAll(m_nPauses > 0);
 }
 
 void CMoviePlayer::PlayFrame()
@@ -252,6 +260,15 @@ float CMoviePlayer::GetFieldOfView(const CRMCamera& camera, int nKey) const
     return CMovieScene::IsFieldOfView(fOwn) ? fOwn : pKey ? fUsualView : m_Doc.m_Scene.GetDefaultFieldOfView();
 }
 
+/// How far the picture's top leans to the right, in radians.
+static float GetLean(const CTwCross& frame)
+{
+    const D3DXVECTOR3 up(0, 1, 0);
+    CTwCross upright = frame;
+    upright.LookAt(frame.GetPosition() + D3DXVECTOR3(frame.m_ZVector.x, frame.m_ZVector.y, frame.m_ZVector.z), &up);
+    return std::atan2(D3DXVec4Dot(&frame.m_YVector, &upright.m_XVector), D3DXVec4Dot(&frame.m_YVector, &upright.m_YVector));
+}
+
 const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
 {
     const CTwRealMovie& movie = *CTWRTMEngineBridge::GetMovie();
@@ -269,26 +286,25 @@ const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
     int nLength = 0;   // up to the last key
     for (int i = 0; i < camera.GetKeyCount(); ++i) {
         const CRMCameraKey& key = *camera.GetKey(i);
+        const bool bLast = i + 1 == camera.GetKeyCount();
         EventCamStatus& status = way.emplace_back();
         status.vEye = key.Frame.GetPosition();
         status.vView = {key.Frame.m_ZVector.x, key.Frame.m_ZVector.y, key.Frame.m_ZVector.z};
         status.vTop = {key.Frame.m_YVector.x, key.Frame.m_YVector.y, key.Frame.m_YVector.z};
-        status.nDuration = std::max(key.nDurationFrames, 0);
+        status.fLean = GetLean(key.Frame);
+        status.nDuration = std::max(key.nDurationFrames, bLast ? 1 : 0);   // else nobody stops there
         status.fSway = m_bPlaying ? float(key.nSwayType) : 0;   // a still picture does not shake
-        status.fRoll = key.fRollType;
         status.nEasing = key.nMoveType;
         if (i == 0 || nLength <= nFrame)
             fFieldOfView = GetFieldOfView(camera, i);
-        if (i + 1 < camera.GetKeyCount())
+        if (!bLast)
             nLength += status.nDuration;
     }
     m_Follower.SetSequence(0, way);
     if (!m_Follower.Play(0))   // without keys
         return nullptr;
-    if (nLength > 0) {
-        m_Follower.SetFrame(std::min(nFrame, nLength - 1));
-        m_Follower.Process();
-    }
+    m_Follower.SetFrame(std::min(nFrame, nLength));
+    m_Follower.Process();
     view = m_Follower.GetOutput();
     return &camera;
 }

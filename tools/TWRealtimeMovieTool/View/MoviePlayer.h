@@ -23,12 +23,12 @@ public:
     void Play(HWND hGameView, int nFrame);
     void Stop();
     bool IsPlaying() const { return m_bPlaying; }
-    /// The movie waits as long as this lives: while the user answers, what he saw when he was asked stays.
+    /// The movie and its sounds wait as long as this lives: while the user answers, what he saw when he was asked stays.
     class Pause
     {
     public:
-        explicit Pause(CMoviePlayer& player) : m_Player(player) { ++m_Player.m_nPauses; }
-        ~Pause() { --m_Player.m_nPauses; }
+        explicit Pause(CMoviePlayer& player) : m_Player(player) { m_Player.Wait(1); }
+        ~Pause() { m_Player.Wait(-1); }
         Pause(const Pause&) = delete;
         Pause& operator=(const Pause&) = delete;
 
@@ -55,6 +55,7 @@ public:
     void StopEffects();   // before events are deleted
 
 private:
+    void Wait(int nMore);
     void Join();
     void ProcessFiredEvents();
     void StartParticle(CRMEffect* pEffect, const char* szGroup);

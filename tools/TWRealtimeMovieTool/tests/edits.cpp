@@ -399,6 +399,49 @@ TEST_F(MovieEdits, TheViewFromAPointIsAsWideAsTheFilm)
     });
 }
 
+TEST_F(MovieEdits, TheFilmReachesEachPointAsItStands)
+{
+    constexpr int nWay = 20;
+    const MovieEntity camera = m_pProgram->Run([] {
+        Doc().m_Scene.m_View.Frame.SetPosition(5000, 300, 5000);
+        const MovieEntity created = Doc().CreateCameraHere();
+        const MovieEntity cut = AddEvent(RM_EVENT_USE_CAMERA, 0);
+        Movie().FindEffect(cut.strName.c_str())->pCamera = Movie().FindCamera(created.strName.c_str());
+        Doc().m_Bridge.m_bCameraView = true;
+        return created;
+    });
+    m_pProgram->Run([&] {
+        CRMCamera& way = *Movie().FindCamera(camera.strName.c_str());
+        D3DXMATRIX end = way.GetKey(0)->Frame.GetMatrix();
+        end._41 += 1000;
+        way.AddKey(end);
+        way.GetKey(0)->nDurationFrames = nWay;
+        for (const int nMove : {0, 1, 2}) {
+            const MovieEntity first = {ENTITY_CAMERA_KEY, camera.strName, "", 0}, last = {ENTITY_CAMERA_KEY, camera.strName, "", 1};
+            way.GetKey(0)->nMoveType = nMove;
+            Doc().ApplyProperty(last, PROPERTY_KEY_ROLL, "100");
+            Doc().ApplyProperty(last, PROPERTY_KEY_PITCH, "30");
+            Doc().ShowCamera(last);
+            const CTwCross wanted = Doc().m_Scene.m_View.Frame;
+            for (const int nFrame : {nWay, nWay + 100}) {
+                Doc().m_Player.Seek(nFrame);
+                for (int i = 0; i < 16; ++i)
+                    EXPECT_NEAR(Doc().m_Scene.m_View.Frame.GetMatrix().m[i / 4][i % 4], wanted.GetMatrix().m[i / 4][i % 4], 0.01f)
+                        << nMove << ", " << nFrame << ", " << i;
+            }
+        }
+        Doc().RemoveEntity({ENTITY_CAMERA_KEY, camera.strName, "", 1});
+        way.GetKey(0)->nSwayType = 3;
+    });
+    m_pProgram->Command(ID_REWIND);
+    const auto getPlace = [] { return Doc().m_Scene.m_View.Frame.GetPosition().x; };
+    PlayTo(10);
+    const float fShaken = m_pProgram->Run(getPlace);
+    PlayTo(20);
+    EXPECT_NE(m_pProgram->Run(getPlace), fShaken);
+    m_pProgram->Run([] { Doc().m_Player.Stop(); });
+}
+
 /// In a new light, in one that an event shows, and after each of them is gone.
 TEST_F(MovieEdits, TheMapsLightComesBackWhenTheMoviesAreGone)
 {
@@ -429,16 +472,34 @@ TEST_F(MovieEdits, TheMapsLightComesBackWhenTheMoviesAreGone)
     EXPECT_TRUE(m_pProgram->Run([&] { return isLitBy(Doc().m_Map.m_File.m_Light); }));
 }
 
-TEST_F(MovieEdits, ASoundThatAnEventStartsIsRepeated)
+TEST_F(MovieEdits, SoundsThatEventsStartAreRepeatedStartAnewAndWaitWithTheMovie)
 {
-    m_pProgram->Run([] {
-        const MovieEntity wave = Doc().CreateEntity(ENTITY_WAVE);
-        Doc().ApplyProperty(wave, PROPERTY_WAVE_FILE, "clash.wav", GetStartFolder() + "\\Data\\Sound\\clash.wav");   // of 1.2 seconds
-        Doc().ApplyProperty(wave, PROPERTY_WAVE_LOOP, "True");
-        Doc().ApplyProperty(AddEvent(RM_EVENT_USE_SOUND, 0), PROPERTY_EFFECT_TARGET, wave.strName);
+    const auto isPlaying = [] { return Doc().m_EffectSounds.Find("NewWave000")->IsPlaying(); };
+    const MovieEntity wave = m_pProgram->Run([] {
+        const MovieEntity created = Doc().CreateEntity(ENTITY_WAVE);
+        Doc().ApplyProperty(created, PROPERTY_WAVE_FILE, "clash.wav", GetStartFolder() + "\\Data\\Sound\\clash.wav");   // of 1.2 seconds
+        Doc().ApplyProperty(created, PROPERTY_WAVE_LOOP, "True");
+        Doc().ApplyProperty(AddEvent(RM_EVENT_USE_SOUND, 0), PROPERTY_EFFECT_TARGET, created.strName);
+        return created;
     });
     PlayTo(60);
-    EXPECT_TRUE(m_pProgram->Run([] { return Doc().m_EffectSounds.Find("NewWave000")->IsPlaying(); }));
+    EXPECT_TRUE(m_pProgram->Run(isPlaying));
+    m_pProgram->Run([&] {
+        const CMoviePlayer::Pause pause(Doc().m_Player);
+        EXPECT_FALSE(isPlaying());
+    });
+    EXPECT_TRUE(m_pProgram->Run(isPlaying));
+
+    m_pProgram->Command(ID_STOP);
+    m_pProgram->Command(ID_REWIND);
+    m_pProgram->Run([&] {
+        Doc().ApplyProperty(wave, PROPERTY_WAVE_LOOP, "False");
+        Doc().ApplyProperty(AddEvent(RM_EVENT_USE_SOUND, 30), PROPERTY_EFFECT_TARGET, wave.strName);
+    });
+    PlayTo(60);
+    EXPECT_TRUE(m_pProgram->Run(isPlaying)) << "the second began while the first had not ended";
+    PlayTo(90);
+    EXPECT_FALSE(m_pProgram->Run(isPlaying));
 }
 
 TEST_F(MovieEdits, AnEventThatIsDroppedOnAnotherStaysSelected)
