@@ -26,6 +26,8 @@ constexpr UINT TOGGLES[] = {ID_CAMERA,       ID_ANI_CAMERA,  ID_LIGHT,    ID_AXI
 
 CString WithExtension(const CString& strPath, const char* szExtension) { return strPath.substr(0, strPath.rfind('.') + 1) + szExtension; }
 
+constexpr char UNREADABLE_WAVE[] = "Failed to read Wave File. It must be uncompressed, with 8 or 16 bits and one or two channels.";
+
 void ShowFileError(const CString& strPath, const CString& strReason)
 {
     AfxMessageBox((strPath + '\n' + strReason).c_str(), MB_ICONWARNING);
@@ -333,7 +335,7 @@ bool CTWRealtimeMovieToolDoc::LoadSound(const CString& strName, const CString& s
     if (result == CRTMSoundMap::MISSING)
         AfxMessageBox(('\'' + strPath + "' File 이 존재하지 않습니다.").c_str(), MB_ICONERROR);
     else if (result == CRTMSoundMap::UNREADABLE)
-        ShowFileError(strPath, "Failed to read Wave File.");
+        ShowFileError(strPath, UNREADABLE_WAVE);
     return result == CRTMSoundMap::LOADED;
 }
 
@@ -346,7 +348,7 @@ void CTWRealtimeMovieToolDoc::LoadMovieSounds()
         if (result == CRTMSoundMap::MISSING)
             missing.push_back(strPath);
         else if (result == CRTMSoundMap::UNREADABLE)
-            ShowFileError(strPath, "Failed to read Wave File.");
+            ShowFileError(strPath, UNREADABLE_WAVE);
     };
     for (const auto& [object, pObject] : m_Bridge.GetMovie()->GetObjects())
         for (const auto& [lip, pLip] : pObject->Lips)

@@ -48,11 +48,12 @@ void AddLine(const char* szActor, const char* szFile, int nFrame)
     EXPECT_TRUE(Doc().PlaceEntity(lip, nFrame, 2));
 }
 
-void AddSound(const char* szName, const char* szFile, const char* szVolume, int nFrame)
+void AddSound(const char* szName, const char* szFile, const char* szVolume, bool bLoop, int nFrame)
 {
     const MovieEntity wave = Create(ENTITY_WAVE, szName);
     Set(wave, PROPERTY_WAVE_FILE, szFile, "Sound");
     Set(wave, PROPERTY_WAVE_VOLUME, szVolume);
+    Set(wave, PROPERTY_WAVE_LOOP, bLoop ? "True" : "False");
     EXPECT_TRUE(Doc().PlaceEntity(wave, nFrame, 4));
 }
 
@@ -106,8 +107,8 @@ void BuildParley()
     AddAct("Captain", "2 Speak", "2", "1", 260, 0);
     AddLine("Warden", "Warden.ltf", 70);
     AddLine("Captain", "Captain.ltf", 265);
-    AddSound("Horn", "horn.wav", "0.9", 5);
-    AddSound("River", "river.wav", "0.7", 0);
+    AddSound("Horn", "horn.wav", "0.9", false, 5);
+    AddSound("River", "river.wav", "0.9", true, 0);
     AddShot("Near", {{12500, 200, 9540, 12500, 130, 10000, 0}, {12660, 190, 9850, 12390, 150, 10000, 240}});
     AddShot("Across", {{12335, 195, 9840, 12620, 150, 10000, 240}, {12260, 380, 9400, 12520, 110, 10100, 480}});
     AddEvent("Cut to Near", RM_EVENT_USE_CAMERA, 0, "Near");
