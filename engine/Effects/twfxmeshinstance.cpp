@@ -19,15 +19,14 @@ bool GetFacingMatrix(const TwFXMeshData& data, const CTwFXMeshInstance::Moment& 
     if (!pCamera)
         return false;
 
-    D3DXMATRIX parent, camera;
+    D3DXMATRIX parent;
     D3DXMatrixIdentity(&parent);
     if (moment.pParent)
         parent = *moment.pParent;
-    D3DXMatrixInverse(&camera, nullptr, pCamera->GetViewMatrix());
     D3DXVECTOR3 place, toCamera, axis(nAxis == 1, nAxis == 2, nAxis == 3);
     D3DXVec3TransformCoord(&place, &moment.vPosition, &parent);
     D3DXVec3TransformNormal(&axis, &axis, &parent);
-    toCamera = D3DXVECTOR3(camera.m[3]) - place;
+    toCamera = D3DXVECTOR3(pCamera->GetObjectMatrix()->m[3]) - place;
     D3DXVec3Normalize(&toCamera, &toCamera);
 
     D3DXVECTOR3 right, up, front;
@@ -124,7 +123,8 @@ D3DXMATRIX CTwFXMeshInstance::Update(const TwFXMeshData& data, const Moment& mom
 void CTwFXMeshInstance::SetMaterials(const TwFXMeshData& data, const float* pRGBA)
 {
     const intptr_t pColor = reinterpret_cast<intptr_t>(pRGBA), pAlpha = reinterpret_cast<intptr_t>(&pRGBA[3]);
-    const bool bBlend = pRGBA[3] < 1;
+    // Without depth, the ground would cover what is drawn before it.
+    const bool bOpaque = pRGBA[3] >= 1, bBlend = !bOpaque || !data.nDepth;
     for (int i = 0; i < m_nSubMeshCount; ++i) {
         const auto send = [&](int nMessage, intptr_t p2, intptr_t p3 = 0) { Kernel().SendObjectMessage(m_nObject, nMessage, i, p2, p3); };
         if (m_nAmbientIndex != -1)
@@ -136,9 +136,9 @@ void CTwFXMeshInstance::SetMaterials(const TwFXMeshData& data, const float* pRGB
         if (!bBlend)
             continue;
         send(OBJMSG_SET_SUBMESH_ALPHA, pAlpha);
-        send(OBJMSG_SET_SUBMESH_BLEND_OP, data.nBlendOp);
-        send(OBJMSG_SET_SUBMESH_SRC_BLEND, data.nSrcBlend);
-        send(OBJMSG_SET_SUBMESH_DEST_BLEND, data.nDestBlend);
+        send(OBJMSG_SET_SUBMESH_BLEND_OP, bOpaque ? D3DBLENDOP_ADD : data.nBlendOp);
+        send(OBJMSG_SET_SUBMESH_SRC_BLEND, bOpaque ? D3DBLEND_SRCALPHA : data.nSrcBlend);
+        send(OBJMSG_SET_SUBMESH_DEST_BLEND, bOpaque ? D3DBLEND_INVSRCALPHA : data.nDestBlend);
     }
 }
 

@@ -175,6 +175,41 @@ TEST(Effect, FlatMeshTurnsTowardTheCamera)
     }
 }
 
+TEST(Effect, WhatIgnoresDepthIsSeenThroughTheGround)
+{
+    constexpr int nSide = 40;
+    for (const float fAlpha : {1.0f, 0.9f})
+        for (const int nDepth : {0, 1}) {
+            EngineScene scene;
+            CTwKernel& kernel = scene.Kernel();
+            const std::vector<short> level((nSide + 1) * (nSide + 1));
+            const char* const noTextures[6] = {};
+            kernel.CreateWorld(nSide, nSide, level.data(), noTextures, nullptr, nullptr, nullptr);
+            scene.BoxSkin(60, {1, 1, 1, 1});
+            {
+                CTwFileStream stream("buried.tfx", CTwFileStream::WRITE);
+                WriteHeader(stream, 1000, 1, 1.6f);
+                WriteElement(stream, FX_ELEMENT_MESH, "box0.skin", 0, 1000, {{0, 0, 0, 0}}, fAlpha);
+                WriteInts(stream, {0, 0, 0, 1, 5, 6, nDepth});
+                const CTwFXTable whole;
+                for (int i = 0; i < 3; ++i)
+                    whole.Save(&stream);
+            }
+            const int nEffect = kernel.CreateFXObject(kernel.LoadFXTemplate(-1, "buried.tfx"));
+            D3DXMATRIX eye;
+            D3DXMatrixRotationX(&eye, 1.5707964f);   // looks down
+            eye._41 = eye._43 = 1000;
+            eye._42 = 1000;
+            kernel.GetObject(scene.Camera())->SetObjectMatrix(&eye);
+            kernel.SetFXObjectState(nEffect, FX_PLAY, 0);
+            for (int i = 0; i < 3; ++i)
+                scene.Frame({{nEffect, {1000, -200, 1000}}});
+            const DWORD nPixel = scene.Pixel(100, 75);
+            EXPECT_NE(nPixel, BACKGROUND);
+            EXPECT_EQ((nPixel >> 8 & 0xFF) > (nPixel >> 16) + 100, nDepth == 0) << fAlpha << ' ' << nDepth << ' ' << std::hex << nPixel;
+        }
+}
+
 TEST(Effect, LightReachesOnlyWhileItsElementLasts)
 {
     EngineScene scene;

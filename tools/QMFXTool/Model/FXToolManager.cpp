@@ -384,6 +384,14 @@ void CFXToolManager::PaintStep()
     Kernel().AdvanceFXFrame();
 }
 
+void CFXToolManager::TurnModelsToCamera()
+{
+    for (const auto& pObject : m_Objects)
+        for (int i = 0; i < pObject->GetElementCount(); ++i)
+            if (CToolFXElement* pElement = pObject->GetToolElement(i); pElement->GetType() == FX_ELEMENT_MESH)
+                pElement->Process(pObject->GetCurrentFrame(), 0);
+}
+
 void CFXToolManager::HideAll()
 {
     for (const auto& pObject : m_Objects)

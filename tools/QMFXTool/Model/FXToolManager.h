@@ -114,6 +114,7 @@ public:
     void TogglePlay();
     void GoToFrame(int nFrame);
     void PaintStep();
+    void TurnModelsToCamera();   // those that face it, in each view
     void HideAll();
 
     // Files. false: GetError tells why, or is empty when the user has been told already

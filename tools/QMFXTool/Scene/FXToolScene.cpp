@@ -323,6 +323,7 @@ void CFXToolScene::RenderView(int n)
     if (!FitsPreset(view))
         view.nKind = FXVIEW_PERSPECTIVE;
     Kernel().GetObject(m_nCamera)->SetObjectMatrix(&view.Camera.GetMatrix());
+    Manager().TurnModelsToCamera();
     const D3DXVECTOR3 toPivot = view.vPivot - view.Camera.GetPosition();
     m_HelperView = {view.Camera, view.vPivot, D3DXVec3Length(&toPivot), view.nKind, n == m_Settings.nActive, m_BackBuffer};
 

@@ -150,6 +150,38 @@ TEST_F(EffectTool, AKeyBehindTheEndOfItsElementComesToTheLastFrame)
     });
 }
 
+TEST_F(EffectTool, AModelThatFacesTheViewFacesEachOne)
+{
+    Start("data\\FX\\flag.fxw");
+    m_pProgram->Run([] {
+        CToolFXElement& flag = *Manager().GetFirstEffectObject()->GetToolElement(0);
+        for (int nPage = 0; nPage < flag.GetPageCount(); ++nPage)
+            for (int i = 0; CFXPropertyItem* pItem = flag.GetItem(nPage, i); ++i) {
+                constexpr int nZ = 5, nBillboard = 4;
+                const int nProperty = pItem->m_nProperty;
+                if (nProperty != FXPROPERTY_FACING_AXIS && nProperty != FXPROPERTY_FIXED_AXIS)
+                    continue;
+                pItem->m_nValue = nProperty == FXPROPERTY_FACING_AXIS ? nZ : nBillboard;
+                flag.PropertyChanged(nPage, i);
+            }
+        CFXToolScene& scene = *Manager().GetScene();
+        CTwObject& camera = *Kernel().GetObject(scene.GetCamera());
+        D3DXMATRIX elsewhere;   // as the preview leaves it
+        D3DXMatrixTranslation(&elsewhere, 300, -2000, 700);
+        for (const int nView : {FXVIEW_LEFT, FXVIEW_FRONT, FXVIEW_PERSPECTIVE}) {
+            scene.SetView(nView);
+            camera.SetObjectMatrix(&elsewhere);
+            Manager().PaintStep();
+            scene.Paint();
+            const D3DXMATRIX& place = *flag.GetWorldMatrix();
+            D3DXVECTOR3 toCamera = scene.GetActiveView().Camera.GetPosition() - D3DXVECTOR3(place.m[3]), front(place.m[2]);
+            D3DXVec3Normalize(&toCamera, &toCamera);
+            D3DXVec3Normalize(&front, &front);
+            EXPECT_GT(D3DXVec3Dot(&toCamera, &front), 0.999f) << nView;
+        }
+    });
+}
+
 TEST_F(EffectTool, SemanticListsTheParametersOfTheSkinThatIsShown)
 {
     Start("data\\FX\\flag.fxw");
