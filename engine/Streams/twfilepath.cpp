@@ -58,10 +58,9 @@ int CTwFilePath::ChangeDir(const char* szName)
 const char* CTwFilePath::GetFullName(const char* szName)
 {
     std::string name = szName;
-    if (name.starts_with('/')) {   // typed as Linux writes it
+    if (name.starts_with('/'))   // typed as Linux writes it
         name.insert(0, "C:");
-        std::replace(name.begin(), name.end(), '/', '\\');
-    }
+    std::replace(name.begin(), name.end(), '/', '\\');
     const bool bAbsolute = (name.size() > 1 && name[1] == ':') || name.starts_with("\\\\");
     m_FullName = bAbsolute ? name : m_BasePath + m_CurrentDir + name.substr(name.starts_with('\\') ? 1 : 0);
     return m_FullName.c_str();

@@ -158,6 +158,7 @@ TEST(FilePath, ComposesFullNames)
     for (const char* szName : {"D:\\x.tm", "\\\\host\\share\\x.tm"})
         EXPECT_STREQ(path.GetFullName(szName), szName);
     EXPECT_STREQ(path.GetFullName("/home/me/x.tm"), "C:\\home\\me\\x.tm");
+    EXPECT_STREQ(path.GetFullName("ford/x.tm"), "C:\\game\\models\\ford\\x.tm");
     EXPECT_EQ(path.ChangeDir("b"), 1);
     EXPECT_STREQ(path.GetCurrentDir(), "C:\\game\\models\\b\\");
     EXPECT_EQ(path.ChangeDir(".."), 1);

@@ -97,6 +97,8 @@ void CFXToolManager::TellFilesNotShown(const CToolFXElement* pOnly) const
     std::set<CString> files;
     if (!pOnly)
         AddMissingTextures(m_nBackgroundSkin, files);
+    if (!pOnly && m_nBackgroundSkin == -1 && !m_strBackgroundMesh.empty())
+        files.insert(m_strBackgroundMesh);
     for (const auto& pEntry : m_ListEntries) {
         if (pOnly && pEntry.get() != pOnly)
             continue;

@@ -112,6 +112,28 @@ TEST_F(EffectTool, OpensAProjectWhoseBackgroundLiesInAFolderOfLongForeignName)
     EXPECT_FALSE(m_pProgram->Run([] { return Manager().IsModified(); }));
 }
 
+TEST_F(EffectTool, ABackgroundMayBeTypedWithSlashesAndIsNamedWhenItIsMissing)
+{
+    Start("data\\FX\\fire.fxw");
+    const auto type = [this](const char* szPath) {
+        return m_pProgram->Run([=] {
+            CToolFXObject& effect = *Manager().GetFirstEffectObject();
+            constexpr int nBackgroundMesh = 3;
+            effect.GetItem(0, nBackgroundMesh)->m_strValue = szPath;
+            effect.PropertyChanged(0, nBackgroundMesh);
+            return Manager().GetBackgroundObject() != -1;
+        });
+    };
+    EXPECT_TRUE(type("data/FX/flag.skin"));
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_FALSE(type("data/FX/flog.skin"));
+    const std::vector<CString> boxes = m_pProgram->Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_NE(boxes[0].find("flog.skin"), std::string::npos);
+    EXPECT_FALSE(type(""));
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+}
+
 TEST_F(EffectTool, TakesNoTextureWhoseNameParticlesWouldCut)
 {
     constexpr WPARAM nChange = 4;
