@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr int SQUARE = 4;   // cells
+constexpr int SQUARE = 4;    // cells
+constexpr int BLOCK = 2;     // squares; from larger ones more triangles would remain
 constexpr POINT SIDES[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 
 /// What a square is: open, blocked, or from FIRST_PART on the number of its region or group.
@@ -128,6 +129,46 @@ int FindCutCorner(int nX, int nZ, Solid isSolid)
     return -1;
 }
 
+/// The blocks of open ground with nothing blocked around them: most of a large map.
+class OpenBlocks
+{
+public:
+    explicit OpenBlocks(const SquareGrid& grid) : m_nWidth(grid.GetWidth() / BLOCK), m_nHeight(grid.GetHeight() / BLOCK)
+    {
+        m_IsOpen.assign(size_t(m_nWidth) * m_nHeight, true);
+        for (int z = -1; z <= m_nHeight * BLOCK; ++z)
+            for (int x = -1; x <= m_nWidth * BLOCK; ++x)
+                if (const int nValue = grid.Get(x, z); nValue != OPEN)
+                    Close(x, z, nValue == BLOCKED ? 1 : 0);
+    }
+
+    bool IsOpen(int nColumn, int nRow) const
+    {
+        return nColumn >= 0 && nRow >= 0 && nColumn < m_nWidth && nRow < m_nHeight && m_IsOpen[size_t(nRow) * m_nWidth + nColumn];
+    }
+    bool Covers(int x, int z) const { return IsOpen(x / BLOCK, z / BLOCK); }
+
+    template <class Function>
+    void ForEach(Function function) const
+    {
+        for (int nRow = 0; nRow < m_nHeight; ++nRow)
+            for (int nColumn = 0; nColumn < m_nWidth; ++nColumn)
+                if (IsOpen(nColumn, nRow))
+                    function(nColumn, nRow);
+    }
+
+private:
+    void Close(int x, int z, int nAround)
+    {
+        for (int nRow = std::max(z - nAround, 0) / BLOCK; nRow <= (z + nAround) / BLOCK && nRow < m_nHeight; ++nRow)
+            for (int nColumn = std::max(x - nAround, 0) / BLOCK; nColumn <= (x + nAround) / BLOCK && nColumn < m_nWidth; ++nColumn)
+                m_IsOpen[size_t(nRow) * m_nWidth + nColumn] = false;
+    }
+
+    int m_nWidth, m_nHeight;
+    std::vector<bool> m_IsOpen;
+};
+
 /// Two triangles for each square, or the one that a cut corner leaves (or fills).
 class SquareMesh
 {
@@ -145,6 +186,17 @@ public:
         const std::array<int, 4> corners = GetCorners(x, z);
         m_Mesh.AddTriangle(corners[0], corners[1], corners[2], nPart);
         m_Mesh.AddTriangle(corners[0], corners[2], corners[3], nPart);
+    }
+
+    /// A whole block with no vertex inside, and none on those of its sides where another one follows: near, right, far, left.
+    void AddBlock(int x, int z, const std::array<bool, 4>& follows, int nLongestEdge, int nPart)
+    {
+        constexpr POINT corners[] = {{0, 0}, {BLOCK, 0}, {BLOCK, BLOCK}, {0, BLOCK}}, steps[] = {{1, 0}, {0, 1}, {-1, 0}, {0, -1}};
+        std::vector<int> outline;
+        for (size_t nSide = 0; nSide < 4; ++nSide)
+            for (int i = 0; i < (follows[nSide] ? 1 : BLOCK); ++i)
+                outline.push_back((z + corners[nSide].y + steps[nSide].y * i) * m_nColumns + x + corners[nSide].x + steps[nSide].x * i);
+        m_Mesh.AddPolygon(outline, nLongestEdge, nPart);
     }
 
     /// The half beside that corner, or the other one.
@@ -202,8 +254,14 @@ TwNavMesh BuildNavigationMesh(int nWidth, int nHeight, const std::vector<BYTE>& 
 
     SquareMesh mesh(grid, nWidth, nHeight);
     const auto isBlocked = [&](int x, int z) { return grid.Get(x, z) == BLOCKED; };
+    const OpenBlocks blocks(grid);
+    blocks.ForEach([&](int x, int z) {
+        const std::array<bool, 4> follows = {blocks.IsOpen(x, z - 1), blocks.IsOpen(x + 1, z), blocks.IsOpen(x, z + 1),
+                                             blocks.IsOpen(x - 1, z)};
+        mesh.AddBlock(x * BLOCK, z * BLOCK, follows, nLongestEdge, OPEN);
+    });
     grid.ForEach([&](int x, int z) {
-        if (isBlocked(x, z))
+        if (isBlocked(x, z) || blocks.Covers(x, z))
             return;
         if (const int nCorner = FindCutCorner(x, z, isBlocked); nCorner != -1)
             mesh.AddHalf(x, z, nCorner, false, grid.Get(x, z));

@@ -103,6 +103,17 @@ void TriangleMesh::AddTriangle(int a, int b, int c, int nPart)
     m_Triangles.push_back({{a, b, c}, nPart});
 }
 
+bool TriangleMesh::AddPolygon(const std::vector<int>& vertices, int nLongestEdge, int nPart)
+{
+    std::vector<POINT> points;
+    for (const int n : vertices)
+        points.push_back(m_Vertices[size_t(n)]);
+    const std::vector<int> triangles = TriangulatePolygon(points, nLongestEdge);
+    for (size_t i = 0; i < triangles.size(); i += 3)
+        AddTriangle(vertices[size_t(triangles[i])], vertices[size_t(triangles[i + 1])], vertices[size_t(triangles[i + 2])], nPart);
+    return !triangles.empty();
+}
+
 void TriangleMesh::Unlink(int nTriangle)
 {
     Triangle& triangle = m_Triangles[size_t(nTriangle)];
@@ -151,18 +162,13 @@ bool TriangleMesh::RemoveVertex(int nVertex, int nLongestEdge)
     const std::vector<int> ring = FindRing(nVertex, bClosed);
     if (ring.size() < 3)
         return false;
-    std::vector<POINT> points;
-    for (const int n : ring)
-        points.push_back(m_Vertices[size_t(n)]);
-    if (!bClosed && Cross(points.front(), m_Vertices[size_t(nVertex)], points.back()) != 0)
+    const auto at = [this](int n) { return m_Vertices[size_t(n)]; };
+    if (!bClosed && Cross(at(ring.front()), at(nVertex), at(ring.back())) != 0)
         return false;   // the border has a corner here
-    const std::vector<int> triangles = TriangulatePolygon(points, nLongestEdge);
-    if (triangles.empty())
+    if (!AddPolygon(ring, nLongestEdge, nPart))
         return false;
     for (const int n : users)
         Unlink(n);
-    for (size_t i = 0; i < triangles.size(); i += 3)
-        AddTriangle(ring[size_t(triangles[i])], ring[size_t(triangles[i + 1])], ring[size_t(triangles[i + 2])], nPart);
     return true;
 }
 

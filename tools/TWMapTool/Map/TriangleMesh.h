@@ -14,6 +14,8 @@ public:
 
     int AddVertex(POINT point);
     void AddTriangle(int a, int b, int c, int nPart);
+    /// false: it cannot be cut into triangles with edges of at most that length, and nothing is added.
+    bool AddPolygon(const std::vector<int>& vertices, int nLongestEdge, int nPart);
 
     /// Removes the vertices that the shape of the parts does not need, as far as no edge becomes longer than that.
     void Simplify(int nLongestEdge);

@@ -11,7 +11,10 @@ TEST_F(MapTool, RaisesAndLowersTheGroundUnderTheBrush)
     program.Command(ID_MODE_HEIGHT);
     EXPECT_TRUE(program.IsChecked(ID_MODE_HEIGHT));
     program.Command(ID_BRUSH_FIRST + 2);
+    const POINT slope = At(20300, 20000);
+    const COLORREF nFlat = program.Pixel(View(), slope.x, slope.y);
     DragOver({{20000, 20000}, {20100, 20000}, {20000, 20000}});
+    EXPECT_NE(program.Pixel(View(), slope.x, slope.y), nFlat);
     const float fHill = HeightAt(20000, 20000);
     EXPECT_GT(fHill, 10);
     EXPECT_EQ(HeightAt(22000, 20000), 0);
@@ -23,6 +26,7 @@ TEST_F(MapTool, RaisesAndLowersTheGroundUnderTheBrush)
     EXPECT_EQ(HeightAt(20000, 20000), fHill);
     program.Command(ID_EDIT_UNDO);
     EXPECT_EQ(HeightAt(20000, 20000), 0);
+    EXPECT_EQ(program.Pixel(View(), slope.x, slope.y), nFlat);
     program.Command(ID_EDIT_REDO);
     EXPECT_EQ(HeightAt(20000, 20000), fHill);
 

@@ -77,6 +77,15 @@ static void ExpectWhole(const TwNavMesh& mesh)
     }
 }
 
+/// Wide open ground, with a block in its middle if wanted.
+static std::vector<std::string> MakePlain(bool bWithBlock)
+{
+    std::vector<std::string> squares(40, std::string(40, '.'));
+    for (size_t i = 18; bWithBlock && i < 20; ++i)
+        squares[i].replace(18, 2, "##");
+    return squares;
+}
+
 TEST(NavMesh, CoversTheOpenGround)
 {
     const struct
@@ -104,6 +113,8 @@ TEST(NavMesh, CoversTheOpenGround)
          {},
          10},
         {"a region has triangles of its own", {"......", "..RR..", "..RR..", "......", "......"}, 23 * 19 - 64, {64}, 12},
+        {"a plain", MakePlain(false), 159 * 159, {}, 80},
+        {"a block on a plain", MakePlain(true), 159 * 159 - 64, {}, 110},
         {"steps become a slope", {"#.......", "##......", "###.....", "####....", "####....", "####...."}, 23 * 31 - 16 * 18 - 16, {}, 8},
     };
     for (const auto& c : cases) {
