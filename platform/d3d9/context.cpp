@@ -64,6 +64,7 @@ void SetFixedStates()
         glVertexAttrib4f(nInput, 0, 0, 0, 0);
 }
 
+/// Some drivers have all that is used of OpenGL 4.5 as extensions, but call themselves 4.3.
 bool HasFeatures()
 {
     static const char* const extensions[] = {"GL_ARB_direct_state_access", "GL_ARB_clip_control",   "GL_ARB_get_texture_sub_image",
@@ -100,7 +101,6 @@ bool OpenContext()
     }
     const bool bDebug = IsUnattended();
     // Indices of a damaged file may lead past a buffer's end. Not every driver offers to check them.
-    // Some drivers have all that is needed of 4.5 as extensions, but call themselves 4.3.
     for (const auto [nMinor, nRobust] : {std::pair<EGLint, EGLint>{5, EGL_TRUE}, {5, EGL_FALSE}, {3, EGL_TRUE}, {3, EGL_FALSE}}) {
         const EGLint attributes[] = {EGL_CONTEXT_MAJOR_VERSION,
                                      4,
@@ -117,7 +117,7 @@ bool OpenContext()
             c.context = eglCreateContext(c.display, EGL_NO_CONFIG_KHR, EGL_NO_CONTEXT, attributes);
     }
     if (c.context == EGL_NO_CONTEXT || !eglMakeCurrent(c.display, EGL_NO_SURFACE, EGL_NO_SURFACE, c.context) || !HasFeatures()) {
-        Report("OpenGL 4.5 is not available");
+        Report("Neither OpenGL 4.5 nor 4.3 with the extensions needed is available");
         return false;
     }
     c.thread = std::this_thread::get_id();

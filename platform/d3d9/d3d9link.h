@@ -18,7 +18,10 @@ struct D3DShaderVar
     bool integer = false;
 };
 
-/// A shader as GLSL 450 with `void d3dMain()`, without version line and interface: the device adds both.
+/// The GLSL that all shaders are written in.
+constexpr int D3D_GLSL_VERSION = 430;
+
+/// A shader as GLSL with `void d3dMain()`, without version line and interface: the device adds both.
 struct D3DShaderCode
 {
     bool vertex = false;

@@ -42,7 +42,7 @@ std::vector<std::string> GetVaryings(const D3DShaderCode& pixel)
     return varyings;
 }
 
-const char HEADER[] = "#version 430\n";
+const std::string HEADER = "#version " + std::to_string(D3D_GLSL_VERSION) + "\n";
 // clip plane; alpha low, high, inverted, point size; depth bias, pixels of the target for each that the program knows of
 const char COMMON[] = "uniform vec4 d3d[3];\n";
 

@@ -425,7 +425,7 @@ static bool HasDevice()
     if (QGuiApplication::platformName().startsWith("wayland"))
         szMissing = "This program needs an X display, which this desktop does not offer: XWayland is missing.";
     else if (!pHooks->pfnIsAvailable())
-        szMissing = "This program needs OpenGL 4.5, which this machine does not offer.";
+        szMissing = "This program needs OpenGL 4.5, or 4.3 with the extensions that the README names. This machine offers neither.";
     if (szMissing)
         AfxMessageBox(szMissing, MB_OK | MB_ICONERROR);
     return !szMissing;

@@ -431,19 +431,24 @@ TEST_F(DeviceTest, CombinesTextureColourAndFactor)
     pTexture->Release();
 }
 
-TEST(DeviceDeathTest, MachinesWithoutOpenGLAreTold)
+TEST(DeviceDeathTest, MachinesWithoutTheOpenGLNeededAreTold)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");   // a process of its own, in which there is no context yet
     const struct
     {
-        const char *variable, *value, *told;
-    } cases[] = {{"MESA_GL_VERSION_OVERRIDE", "3.0", "OpenGL 4.5 is not available"},
-                 {"__EGL_VENDOR_LIBRARY_DIRS", "/", "No OpenGL display"}};
+        const char *version, *lacking, *drivers, *told;   // told nothing: it is available
+    } cases[] = {{"4.3", "", "", ""},
+                 {"4.3", "-GL_ARB_clip_control", "", "Neither OpenGL 4.5 nor 4.3"},
+                 {"3.0", "", "", "Neither OpenGL 4.5 nor 4.3"},
+                 {"4.5", "", "/", "No OpenGL display"}};
     for (const auto& c : cases)
         EXPECT_EXIT(
             {
-                setenv(c.variable, c.value, 1);
+                setenv("MESA_GL_VERSION_OVERRIDE", c.version, 1);
+                setenv("MESA_EXTENSION_OVERRIDE", c.lacking, 1);
+                if (*c.drivers)
+                    setenv("__EGL_VENDOR_LIBRARY_DIRS", c.drivers, 1);
                 _exit(D3DIsAvailable());
             },
-            testing::ExitedWithCode(0), c.told);
+            testing::ExitedWithCode(*c.told == 0), c.told);
 }

@@ -13,7 +13,7 @@
 namespace {
 
 /// Part of each name in the shader cache: goes up with every change of what comes out.
-constexpr std::string_view TRANSLATOR_VERSION = "1";
+constexpr std::string_view TRANSLATOR_VERSION = "2";
 
 /// Builds the library's tables for both kinds of shader, which takes some ten times as long as a shader.
 void PrepareGlslang()
@@ -97,7 +97,7 @@ public:
     D3DShaderCode Write()
     {
         spirv_cross::CompilerGLSL::Options options;
-        options.version = 450;
+        options.version = D3D_GLSL_VERSION;
         options.es = false;
         options.vertex.fixup_clipspace = false;
         m_Compiler.set_common_options(options);
