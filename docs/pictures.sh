@@ -360,7 +360,7 @@ effect-panels()
 scratch=$(mktemp -d)
 trap 'stop; kill "$screen"; rm -rf "$scratch"' EXIT
 exec 3>"$scratch/number"
-Xvfb -displayfd 3 -screen 0 1280x720x24 2>/dev/null &
+Xvfb -displayfd 3 -noreset -screen 0 1280x720x24 2>/dev/null &
 screen=$!
 until [ -s "$scratch/number" ]; do sleep 0.2; done
 DISPLAY=:$(cat "$scratch/number")
