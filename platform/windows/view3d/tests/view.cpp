@@ -1,5 +1,6 @@
 #include "core.h"
 #include "d3d9.h"
+#include "d3d9window.h"
 #include "guitest.h"
 
 #include <QGuiApplication>
@@ -163,6 +164,10 @@ TEST(View3D, LearnsOnlyItsLastSize)
     EXPECT_EQ(g_nSizes, 0);
     program.Run([] {});   // returns when nothing waits any longer
     EXPECT_EQ(g_nSizes, 1);
+    const HWND hView = pView->hWnd;
+    EXPECT_TRUE(Shows(program, hView, 100, 50, RGB(0, 0, 255)));
+    const COLORREF nRest = D3DIsSoftware() ? GetSysColor(COLOR_BTNFACE) : RGB(0, 0, 0);
+    EXPECT_TRUE(Shows(program, hView, 300, 50, nRest)) << "beside the picture, until there is one of the new size";
     program.Run([&] { pView.reset(); });
 }
 
