@@ -24,19 +24,26 @@ CAIUnitData* CAIToolData::FindUnit(const char* szName) const
     return unit == m_Units.end() ? nullptr : unit->get();
 }
 
-bool CAIToolData::AddUnit(const char* szName)
+std::vector<std::string> FindUnitScripts() { return FindFileNames(std::string(UNIT_FOLDER) + "*.ai"); }
+
+bool CAIToolData::AddUnit(const char* szName, const std::vector<std::string>& scripts)
 {
     if (FindUnit(szName))
         return false;
-    m_Units.push_back(std::make_unique<CAIUnitData>(szName));
-    m_Units.back()->LoadElements();
+    CAIUnitData& added = *m_Units.emplace_back(std::make_unique<CAIUnitData>(szName));
+    added.LoadElements(scripts);
     // A script of "Archer_Horse" is none of "Archer": nothing is edited in two places.
-    for (const auto& pUnit : m_Units)
-        for (const auto& pOther : m_Units)
-            if (pOther->m_strName.starts_with(pUnit->m_strName + '_'))
-                std::erase_if(pUnit->m_Elements, [prefix = UNIT_FOLDER + pOther->m_strName + '_'](const auto& pElement) {
-                    return pElement->m_strPath.starts_with(prefix);
-                });
+    const auto giveUp = [](CAIUnitData& unit, const CAIUnitData& other) {
+        if (other.m_strName.size() <= unit.m_strName.size() || !other.m_strName.starts_with(unit.m_strName + '_'))
+            return;
+        std::erase_if(unit.m_Elements, [prefix = UNIT_FOLDER + other.m_strName + '_'](const auto& pElement) {
+            return pElement->m_strPath.starts_with(prefix);
+        });
+    };
+    for (const auto& pUnit : m_Units) {
+        giveUp(*pUnit, added);
+        giveUp(added, *pUnit);
+    }
     return true;
 }
 
@@ -73,10 +80,13 @@ void CAIToolData::OfferMissingValues()
         pElement->Save();
 }
 
-void CAIUnitData::LoadElements()
+void CAIUnitData::LoadElements(const std::vector<std::string>& scripts)
 {
+    const std::string prefix = m_strName + '_';
     m_Elements.clear();
-    for (const std::string& name : FindFileNames(UNIT_FOLDER + m_strName + "_*.ai")) {
+    for (const std::string& name : scripts) {
+        if (_strnicmp(name.c_str(), prefix.c_str(), prefix.size()) != 0)
+            continue;
         m_Elements.push_back(std::make_unique<CAIElementData>(this));
         CAIElementData& element = *m_Elements.back();
         if (!element.Load(name.c_str()))

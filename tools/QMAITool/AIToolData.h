@@ -55,13 +55,16 @@ private:
     std::string m_strError;
 };
 
+/// The names of all scripts of units.
+std::vector<std::string> FindUnitScripts();
+
 /// A unit of the unit table with its elements.
 class CAIUnitData
 {
 public:
     explicit CAIUnitData(const char* szName) : m_strName(szName) {}
 
-    void LoadElements();
+    void LoadElements(const std::vector<std::string>& scripts = FindUnitScripts());   // its own of them
     CAIElementData* FindElement(const char* szName) const;   // null: none
     bool CreateElement(const char* szName, const char* szDescription);
     /// Deletes the element's file too.
@@ -81,7 +84,8 @@ public:
     static void DestroyInstance();
 
     CAIUnitData* FindUnit(const char* szName) const;
-    bool AddUnit(const char* szName);   // with its elements; false: there is one of that name
+    /// With its elements among these scripts. false: there is one of that name.
+    bool AddUnit(const char* szName, const std::vector<std::string>& scripts = FindUnitScripts());
     /// Names the calls whose functions have got more parameters since, and completes them if the user agrees.
     void OfferMissingValues();
     void SaveModified();

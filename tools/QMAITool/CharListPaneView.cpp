@@ -23,11 +23,12 @@ void CCharListPaneView::SetUp()
     m_Tree.SetImageList(images);
 
     const CQmSOXFile table(".\\Data\\SOX\\CharData.sox");
+    const std::vector<std::string> scripts = FindUnitScripts();
     for (int nRow = 1; nRow <= table.GetRowCount(); ++nRow) {
         const SOX_CELL* pCell = table.FindCell(nRow, "name");
         if (!pCell)
             continue;
-        CAIToolData::GetInstance()->AddUnit(pCell->GetText());
+        CAIToolData::GetInstance()->AddUnit(pCell->GetText(), scripts);
         m_Tree.InsertItem(pCell->GetText(), IMAGE_UNIT, IMAGE_UNIT + 1);
     }
     CAIToolData::GetInstance()->OfferMissingValues();
