@@ -58,8 +58,7 @@ void CQmAniObject::OnAnimationEnd() { m_fFrame = m_fPrevFrame = 0; }
 void CQmAniObject::SetAnimation(int nAni, int nBlendFrames, bool bForce)
 {
     if (nAni != m_nAniIndex) {
-        if (m_nBlendRemain <= 0)
-            StartBlend(nBlendFrames);
+        StartBlend(nBlendFrames);
         m_nAniIndex = nAni;
         m_nAniLength = -1;
     } else if (!bForce) {
@@ -70,66 +69,73 @@ void CQmAniObject::SetAnimation(int nAni, int nBlendFrames, bool bForce)
 
 void CQmAniObject::PostProcess()
 {
-    if (m_nBlendAni == -1)
-        return;
-    if (--m_nBlendRemain <= 0)
-        DropBlend();
-    else
-        m_fBlendWeight = float(m_nBlendRemain + 1) / m_nBlendTotal;
+    m_nFades = int(std::remove_if(m_Fades, m_Fades + m_nFades, [](Fade& fade) { return --fade.nLeft <= 0; }) - m_Fades);
 }
 
+/// Those that fade already go on, so that the body stays where it is seen now.
 void CQmAniObject::StartBlend(int nFrames)
 {
-    m_nBlendRemain = nFrames;
-    m_nBlendAni = m_nAniIndex;
-    m_nBlendTotal = nFrames + 1;
-    m_fBlendFrame = std::max(m_fFrame - GetSpeed(), 0.0f);
-    m_fBlendWeight = 1;
+    if (m_nFades == MAX_FADES)
+        return;   // the present animation is hardly seen yet
+    std::copy_backward(m_Fades, m_Fades + m_nFades, m_Fades + m_nFades + 1);
+    ++m_nFades;
+    const auto nUpdates = short(nFrames + 1);
+    m_Fades[0] = {GetSeenFrame(std::max(m_fFrame - GetSpeed(), 0.0f)), short(m_nAniIndex), nUpdates, nUpdates};
 }
 
-void CQmAniObject::DropBlend()
-{
-    m_nBlendAni = -1;
-    m_nBlendRemain = 0;
-}
+void CQmAniObject::DropBlend() { m_nFades = 0; }
 
 /// The engine's blend leaves the height to the new animation alone.
 float CQmAniObject::GetBlendRise()
 {
-    const CTwAni* pAni = GetAni();
-    if (m_nBlendAni == -1 || !pAni)
+    const CTwAni* pAni = m_nFades ? GetAni() : nullptr;
+    if (!pAni)
         return 0;
-    D3DXVECTOR3 way;
-    TwAniBlendInfo info{m_nBlendAni, m_nAniIndex, GetSeenFrame(m_nBlendAni, m_fBlendFrame), GetSeenFrame(m_nAniIndex, m_fFrame), &way};
-    pAni->BlendBoneMatrices(&info);
-    return way.y * m_fBlendWeight;
+    float fRise = 0;
+    const float fFrame = GetSeenFrame(m_fFrame);
+    for (int i = 0; i < m_nFades; ++i) {
+        const Fade& fade = m_Fades[i];
+        D3DXVECTOR3 way;
+        TwAniBlendInfo info{fade.nAni, m_nAniIndex, fade.fFrame, fFrame, &way};
+        pAni->BlendBoneMatrices(&info);
+        fRise += (way.y - fRise) * fade.GetWeight();
+    }
+    return fRise;
 }
 
 void CQmAniObject::UpdateMatrix()
 {
-    const float fBlendFrame = m_nBlendAni == -1 ? 0 : GetSeenFrame(m_nBlendAni, m_fBlendFrame);
-    m_Pose[g_nLogicBuffer] = {m_nAniIndex, GetSeenFrame(m_nAniIndex, m_fFrame), m_nBlendAni, fBlendFrame, m_fBlendWeight};
+    TakePose(g_nLogicBuffer);
     CQmBaseObject::UpdateMatrix();
     if (m_nPhysicsUses)
-        TakePose(m_Pose[g_nLogicBuffer], m_matWorld[g_nLogicBuffer]);
+        ShowPose(g_nLogicBuffer, m_matWorld[g_nLogicBuffer]);
+}
+
+void CQmAniObject::TakePose(int nBuffer)
+{
+    m_Pose[nBuffer] = {m_nAniIndex, GetSeenFrame(m_fFrame), m_nFades};
+    std::copy_n(m_Fades, m_nFades, m_SeenFades[nBuffer]);
 }
 
 /// Shows the engine's object as the last update of the battle left it, whichever frames are drawn.
-void CQmAniObject::TakePose(const Pose& pose, const D3DXMATRIX& matrix)
+void CQmAniObject::ShowPose(int nBuffer, const D3DXMATRIX& matrix)
 {
     CTwObject* pObject = Kernel().GetObject(m_nObjectIndex);
     if (!pObject || m_nRagdollState == RAGDOLL_ON)
         return;
-    PlayPose(pose);
+    PlayPose(nBuffer);
     pObject->SetObjectMatrix(&matrix);
 }
 
-void CQmAniObject::PlayPose(const Pose& pose)
+void CQmAniObject::PlayPose(int nBuffer)
 {
+    const Pose& pose = m_Pose[nBuffer];
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_PLAY_ANI, pose.nAni, intptr_t(&pose.fFrame));
-    if (pose.nBlendAni != -1)
-        Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_BLEND_ANI, pose.nBlendAni, intptr_t(&pose.fBlendFrame),
-                                   intptr_t(&pose.fBlendWeight));
+    for (int i = 0; i < pose.nFades; ++i) {
+        const Fade& fade = m_SeenFades[nBuffer][i];
+        const float fWeight = fade.GetWeight();
+        Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_BLEND_ANI, fade.nAni, intptr_t(&fade.fFrame), intptr_t(&fWeight));
+    }
 }
 
 void CQmAniObject::Render()
@@ -140,7 +146,7 @@ void CQmAniObject::Render()
         Kernel().UpdateObject(m_nObjectIndex, nullptr);
         return;
     }
-    PlayPose(m_Pose[g_nRenderBuffer]);
+    PlayPose(g_nRenderBuffer);
     CQmBaseObject::Render();
 }
 
@@ -163,7 +169,7 @@ void CQmAniObject::SetCollisionBodies(bool bOn)
     if (bOn == bool(m_nPhysicsUses & USED_BY_CAPES))
         return;
     if (bOn)
-        TakePose(m_Pose[g_nRenderBuffer], m_matWorld[g_nRenderBuffer]);   // of the last update
+        ShowPose(g_nRenderBuffer, m_matWorld[g_nRenderBuffer]);   // of the last update
     SetPhysicsPose(USED_BY_CAPES, bOn);
     static const std::vector<CollisionMeshInfo> none;
     const CQmSeenBodies seen;
@@ -188,7 +194,8 @@ void CQmAniObject::SetRagdollSetting(const char* szFile)
 
 void CQmAniObject::StartRagdoll()
 {
-    TakePose({m_nAniIndex, m_fFrame, m_nBlendAni, m_fBlendFrame, m_fBlendWeight}, m_matBase * m_Cross.GetMatrix());
+    TakePose(g_nLogicBuffer);
+    ShowPose(g_nLogicBuffer, m_matBase * m_Cross.GetMatrix());
     SetPhysicsPose(USED_BY_RAGDOLL, true);
     Kernel().SendObjectMessage(m_nObjectIndex, ANIMSG_ENABLE_RAGDOLL, intptr_t(m_pRagdollSetting), 0);
     m_nRagdollState = RAGDOLL_ON;

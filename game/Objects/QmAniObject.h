@@ -62,8 +62,8 @@ protected:
     int GetAniLength(int nAni) const;   // frames
     void StartBlend(int nFrames);       // out of the present pose
     void DropBlend();
-    float GetBlendRise();   // how far above the new animation the one that fades out lifts the body
-    virtual float GetSeenFrame(int /*nAni*/, float fFrame) const { return fFrame; }   // what is drawn at a frame of the battle
+    float GetBlendRise();   // how far above the new animation those that fade out lift the body
+    virtual float GetSeenFrame(float fFrame) const { return fFrame; }   // what is drawn at a frame of the present animation
 
     /// What needs the bones in every update, whether or not a frame shows them.
     enum PHYSICS_USE
@@ -77,29 +77,40 @@ protected:
     int m_nAniIndex = 0;
     float m_fFrame = 0, m_fPrevFrame = 0;
     float m_fSpeed = 1;
-    int m_nBlendAni = -1;   // the animation that fades out; -1: none
-    float m_fBlendFrame = 0;
-    float m_fBlendWeight = 0;
+    int m_nFades = 0;
     int m_nPhysicsUses = 0;   // PHYSICS_USE bits
 
 private:
-    /// What a frame draws.
+    static constexpr int MAX_FADES = 4;
+
+    /// An animation that fades out, as it was seen when the next one began.
+    struct Fade
+    {
+        float fFrame;
+        short nAni;
+        short nUpdates, nLeft;
+
+        float GetWeight() const { return float(nLeft) / float(nUpdates); }
+    };
+
+    /// What a frame draws, below the fades.
     struct Pose
     {
         int nAni = 0;
         float fFrame = 0;
-        int nBlendAni = -1;
-        float fBlendFrame = 0, fBlendWeight = 0;
+        int nFades = 0;
     };
 
-    void TakePose(const Pose& pose, const D3DXMATRIX& matrix);
-    void PlayPose(const Pose& pose);
+    void TakePose(int nBuffer);
+    void ShowPose(int nBuffer, const D3DXMATRIX& matrix);
+    void PlayPose(int nBuffer);
 
     int m_nAniLength = -1;   // of the current animation; -1: not asked yet
     int m_nAniObject = -1;   // whose animation set this is
     const CTwAni* m_pAni = nullptr;
     Pose m_Pose[2];
-    int m_nBlendTotal = 0, m_nBlendRemain = 0;   // updates
+    Fade m_Fades[MAX_FADES];   // the latest first; each lies over those before it
+    Fade m_SeenFades[2][MAX_FADES];
     std::vector<CollisionMeshInfo>* m_pCollisionMesh = nullptr;
     std::vector<SimulInfo>* m_pRagdollSetting = nullptr;
 };

@@ -60,7 +60,7 @@ void CQmFootSoldier::PlayIdleAnimation(int nTypeAttr, int nIndex)
 void CQmFootSoldier::FaceUnit(const CSmartPtr& hUnit)
 {
     const CQmGameObject* pUnit = ToUnit(hUnit);
-    if (!pUnit)
+    if (!pUnit || IsFallenType(m_nAniType))
         return;
     m_vMoveTarget = pUnit->m_Cross.GetPosition();
     const D3DXVECTOR3 way(m_vMoveTarget.x - m_Cross.m_Position.x, 0, m_vMoveTarget.z - m_Cross.m_Position.z);

@@ -29,6 +29,8 @@ enum ANI_TYPE
     ANI_WALK = 2,
     ANI_RUN = 3,
     ANI_HALT = 4,
+    ANI_FLINCH = 6,
+    ANI_GETS_UP = 8,
     ANI_THROWN_UP = 9,
     ANI_KNOCKED_DOWN = 10,
     ANI_DEATH = 11,
@@ -199,6 +201,7 @@ protected:
     static bool TypeHasFlag(int nType, int nBit);
     bool HasAniFlag(int nBit) const { return TypeHasFlag(m_nAniType, nBit); }
     static bool IsFallenType(int nType);   // of those who fall, or lie
+    bool IsDown() const;
     bool IsInAir();
     bool HasAnimations() const { return !m_pUnitInfo->m_AniList.empty(); }
     float GetMoveSpeed(int nAni) const;   // distance per update
@@ -253,7 +256,7 @@ private:
     // Animations and signals
     void EndLift();
     void PlayAnimation(int nAni, int nType, bool bForce);
-    float GetSeenFrame(int nAni, float fFrame) const override;
+    float GetSeenFrame(float fFrame) const override;
     CTwCross GetFrameAt(const ASSignal& signal, int nFirstParam) const;
     void PlayParticle(const ASSignal& signal);
     void PlayBoneParticle(const ASSignal& signal);
@@ -304,6 +307,7 @@ private:
     bool m_bLootDone = false;
     int m_nBodyUpdates = 0;   // for which it has bodies
     float m_fLying = 0;       // 0 upright, 1 along the ground; only seen
+    int m_nFirstSeen = 0;     // frame of the animation: who falls from the ground isn't seen to stand before
     int m_nTurnLeft = 0;      // from how he is seen to his front, after a blow; 1024 make a full turn
     std::vector<STRIKER> m_Strikers;
     int m_nHeldUp = 0;   // updates

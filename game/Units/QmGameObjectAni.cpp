@@ -91,33 +91,37 @@ void CQmGameObject::SetAnimationIndex(int nAni, bool bForce)
 
 void CQmGameObject::PlayAnimation(int nAni, int nType, bool bForce)
 {
-    constexpr int nFallAgain = 40;   // who lies is thrown up from there, and doesn't rise before
-    const int nBlendFrames = HasAnimations() ? m_pUnitInfo->GetAniBlendFrame(m_nAniIndex) : 0;
-    constexpr int ANI_GETS_UP = 8, ANI_FLINCH = 6;
-    const bool bRises = m_nAniType == ANI_GETS_UP && m_fFrame < 24 && (IsFallenType(nType) || nType == ANI_FLINCH);   // he is still down
-    const bool bStarts = bForce || nAni != m_nAniIndex, bFallsAgain = (IsFallenType(m_nAniType) && IsFallenType(nType)) || bRises;
-    if (bStarts && bRises)
-        DropBlend();
-    if (bStarts && m_nBlendAni != -1 && m_fBlendWeight < 0.5f)
-        DropBlend();   // the next one starts from the animation that is mostly seen
-    if (bStarts && m_nBlendAni == -1 && (bFallsAgain || nAni == m_nAniIndex))
-        StartBlend(bFallsAgain ? nFallAgain : nBlendFrames);
+    constexpr int nFromGround = 40;   // frames
+    const bool bStarts = bForce || nAni != m_nAniIndex, bFalls = IsFallenType(nType), bLay = IsDown();
+    const int nBlendFrames = bLay && (bFalls || nType == ANI_FLINCH) ? nFromGround
+                             : HasAnimations()                       ? m_pUnitInfo->GetAniBlendFrame(m_nAniIndex)
+                                                                     : 0;
+    if (bForce && nAni == m_nAniIndex)
+        StartBlend(nBlendFrames);
     m_vRootMotion = {0, 0, 0};
     m_nAniType = nType;
     SetAnimation(nAni, nBlendFrames, bForce);
+    if (bStarts)
+        m_nFirstSeen = bLay && bFalls ? GetAniLength(nAni) / 2 : 0;
 }
 
 /// Horses and kites set off together; each is seen at another point of its round, so that they don't move in step.
-float CQmGameObject::GetSeenFrame(int nAni, float fFrame) const
+float CQmGameObject::GetSeenFrame(float fFrame) const
 {
-    if ((m_nUnitKind != UNIT_HORSE && m_nUnitKind != UNIT_FLYING) || !HasAnimations())
-        return fFrame;
-    const int nType = m_pUnitInfo->GetAniType(nAni), nLength = GetAniLength(nAni);
-    if ((nType != ANI_STAND && nType != ANI_WALK && nType != ANI_RUN) || nLength < 1)
-        return fFrame;
+    const bool bAnimal = (m_nUnitKind == UNIT_HORSE || m_nUnitKind == UNIT_FLYING) && HasAnimations();
+    const int nType = bAnimal ? m_pUnitInfo->GetAniType(m_nAniIndex) : -1;
+    const int nLength = nType == ANI_STAND || nType == ANI_WALK || nType == ANI_RUN ? GetAniLength(m_nAniIndex) : 0;
+    if (nLength < 1)
+        return std::max(fFrame, float(m_nFirstSeen));
     constexpr int nApart = 618, nRound = 1000;   // neighbours are far from each other
     const int nAhead = (m_Handle.nHandle & 0xffff) * nApart % nRound * nLength / nRound;
     return std::fmod(fFrame + float(nAhead), float(nLength));
+}
+
+/// He lies, or has only begun to get up.
+bool CQmGameObject::IsDown() const
+{
+    return IsFallenType(m_nAniType) || (m_nAniType == ANI_GETS_UP && m_fFrame < float(GetAniLength(m_nAniIndex)) / 2);
 }
 
 bool CQmGameObject::IsFallenType(int nType) { return nType == ANI_THROWN_UP || nType == ANI_KNOCKED_DOWN || nType == ANI_DEATH; }

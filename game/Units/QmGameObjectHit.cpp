@@ -250,6 +250,7 @@ int CQmGameObject::FaceAttacker(const CQmGameObject& attacker)
         aim += blow * fFarAhead;
     aim.y = m_Cross.m_Position.y;
     m_Cross.LookAt(aim, nullptr);
+    m_vDesiredDir = {0, 0, 0};
     constexpr float fFullTurn = 1024;
     const D3DXVECTOR3 turned = GetFront();
     const float fTurn = std::acos(std::clamp(D3DXVec3Dot(&turned, &front), -1.0f, 1.0f)) * fFullTurn / (2 * D3DX_PI);
@@ -260,15 +261,15 @@ int CQmGameObject::FaceAttacker(const CQmGameObject& attacker)
 void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int nAttr)
 {
     const auto throws = [](int nType) { return nType == ANI_THROWN_UP || nType == ANI_KNOCKED_DOWN; };
-    const bool bKilled = m_nHP < 1;
+    const bool bKilled = m_nHP < 1, bDown = IsDown() && !IsMounted();
     int nType = signal.GetInt(HIT_REACTION), nIndex = signal.GetInt(HIT_REACTION_INDEX);
     float fVertSpeed = float(signal.GetInt(HIT_LIFT));
-    if (bKilled && !throws(nType)) {
-        nType = ANI_DEATH;
-        nIndex = nAttr = 0;
-    } else if (throws(m_nAniType)) {
+    if (throws(m_nAniType) || (bKilled && bDown)) {
         nType = ANI_THROWN_UP;
         nIndex = 0;
+    } else if (bKilled && !throws(nType)) {
+        nType = ANI_DEATH;
+        nIndex = nAttr = 0;
     }
     if (bKilled && pAttacker)
         ++pAttacker->m_nKillCount;
@@ -292,8 +293,8 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
             m_bLootDone = true;
     }
     EndLift();
-    const bool bLies = throws(m_nAniType) || m_nAniType == 8;   // on his back or on his face, and so he falls again
-    ChangeAnimation(nType, nIndex, bLies && throws(nType) && !IsMounted() ? GetCurAniAttr() & ANI_ATTR_BEHIND : nAttr, true);
+    const bool bSameSide = bDown && throws(nType);   // on his back or on his face
+    ChangeAnimation(nType, nIndex, bSameSide ? GetCurAniAttr() & ANI_ATTR_BEHIND : nAttr, true);
     if (throws(nType)) {
         m_fVertSpeed = fVertSpeed;
         m_bGravity = true;   // also of who stands on a wall

@@ -70,7 +70,7 @@ void CQmGameObject::TurnToDirection()
 
 void CQmGameObject::TurnAtOnce(float x, float z)
 {
-    if (IsDead())
+    if (IsDead() || IsFallenType(m_nAniType))
         return;
     const D3DXVECTOR3 way(x - m_Cross.m_Position.x, 0, z - m_Cross.m_Position.z);
     D3DXVec3Normalize(&m_vDesiredDir, &way);
@@ -214,8 +214,8 @@ CTwCross CQmGameObject::GetFallenFrame() const
     constexpr float fLifted = 60;       // this far above the ground, the slope doesn't tilt it yet
     constexpr int nWidestTwist = 128;   // 1024 make a full turn
     CTwCross frame = m_Cross;
-    if (m_nHP < 1)   // those who died side by side lie each in his own way
-        frame.RotateYaw(int(m_fLying * float((m_Handle.nHandle & 0xffff) * 79 % (2 * nWidestTwist) - nWidestTwist)));
+    // Those who fell side by side lie each in his own way
+    frame.RotateYaw(int(m_fLying * float((m_Handle.nHandle & 0xffff) * 79 % (2 * nWidestTwist) - nWidestTwist)));
     const D3DXVECTOR3 place = GetPosition(), front(frame.m_ZVector);
     const auto height = [&](float dx, float dz) { return Kernel().GetWorldHeightAt(place.x + dx, place.z + dz); };
     const float fShare = m_fLying * std::max(1 - std::abs(place.y - height(0, 0)) / fLifted, 0.0f);

@@ -823,7 +823,7 @@ TEST_F(Units, WhoIsKnockedDownLiesAlongTheSlopeUntilHeGetsUp)
     EXPECT_EQ(getUp(), 1);
 }
 
-TEST_F(Units, ABlowIsSeenToTurnAManAndToThrowHimUpFromWhereHeLies)
+TEST_F(Units, ABlowIsSeenToTurnAMan)
 {
     Start();
     CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9000, 9000);
@@ -839,16 +839,52 @@ TEST_F(Units, ABlowIsSeenToTurnAManAndToThrowHimUpFromWhereHeLies)
     EXPECT_LT(getSeen()._31, 0.6f);
     Run(30);
     EXPECT_NEAR(getSeen()._31, 1, 0.01f);
+}
 
-    soldier.ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, true);
-    Run(45);
-    const float fGround = getSeen()._42;
-    for (int i = 0; i < 2; ++i) {   // the second time out of the same animation
-        soldier.ChangeAnimation(ANI_THROWN_UP, 0, 0, true);
-        Run(1);
-        EXPECT_LT(getSeen()._42, fGround - 50) << "the animation begins upright";
-        Run(45);
-        EXPECT_NEAR(getSeen()._42, fGround, 1);
+TEST_F(Units, NobodyLeapsFromOneAnimationToTheNext)
+{
+    constexpr int nStrike = 12, nFromAbove = 1;
+    constexpr float fFastest = 30;   // units in an update: the hand that strikes
+    const struct
+    {
+        int nType, nIndex, nAttr, nUpdates;
+        bool bLies;   // all the time
+    } steps[] = {
+        {ANI_RUN, 0, ANI_ATTR_BATTLE, 3, false},
+        {nStrike, nFromAbove, ANI_ATTR_BATTLE, 18, false},
+        {ANI_FLINCH, 0, ANI_ATTR_BEHIND, 5, false},   // before the strike has faded
+        {ANI_FLINCH, 1, 0, 3, false},
+        {ANI_KNOCKED_DOWN, 0, 0, 45, false},
+        {ANI_THROWN_UP, 0, 0, 30, true},
+        {ANI_THROWN_UP, 0, 0, 5, true},
+        {ANI_THROWN_UP, 0, 0, 49, true},
+        {ANI_GETS_UP, 0, 0, 8, false},
+        {ANI_FLINCH, 0, 0, 10, false},
+        {ANI_STAND, 0, ANI_ATTR_BATTLE, 30, false},
+    };
+    Start();
+    CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9000, 9000);
+    const auto getBone = [&](const char* szName) {
+        soldier.Render();
+        const auto* pBone = reinterpret_cast<const D3DXMATRIX*>(
+            Kernel().SendObjectMessage(soldier.m_nObjectIndex, ANIMSG_GET_BONE_MATRIX_BY_NAME, intptr_t(szName)));
+        return D3DXVECTOR3((*pBone * *Kernel().GetObject(soldier.m_nObjectIndex)->GetObjectMatrix()).m[3]);
+    };
+    Run(1);
+    const float fBelt = soldier.m_Cross.m_Position.y + 80;
+    D3DXVECTOR3 head = getBone("Bip01 Head"), hand = getBone("Bip01 R Hand");
+    for (const auto& step : steps) {
+        soldier.ChangeAnimation(step.nType, step.nIndex, step.nAttr, true);
+        for (int i = 0; i < step.nUpdates; ++i) {
+            Run(1);
+            const D3DXVECTOR3 wayOfHead = getBone("Bip01 Head") - head, wayOfHand = getBone("Bip01 R Hand") - hand;
+            head += wayOfHead;
+            hand += wayOfHand;
+            const std::string where = "step " + std::to_string(&step - steps) + ", update " + std::to_string(i);
+            EXPECT_LT(D3DXVec3Length(&wayOfHead), fFastest) << where;
+            EXPECT_LT(D3DXVec3Length(&wayOfHand), fFastest) << where;
+            EXPECT_TRUE(!step.bLies || head.y < fBelt) << where << ": " << head.y;
+        }
     }
 }
 
