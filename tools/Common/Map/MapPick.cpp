@@ -27,10 +27,18 @@ bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& place, SIZE view,
     return true;
 }
 
+static float GetLowest(const D3DXVECTOR4& v, float fLowest) { return Kernel().GetWorldHeightAt(v.x, v.z) + fLowest; }
+
+void KeepOverGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest)
+{
+    if (vBefore.y >= GetLowest(vBefore, fLowest))
+        camera.m_Position.y = std::max(camera.m_Position.y, GetLowest(camera.m_Position, fLowest));
+}
+
 void StopAtGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest)
 {
     constexpr int nParts = 64;
-    const auto isAbove = [=](const D3DXVECTOR4& v) { return v.y > Kernel().GetWorldHeightAt(v.x, v.z) + fLowest; };
+    const auto isAbove = [=](const D3DXVECTOR4& v) { return v.y >= GetLowest(v, fLowest); };
     if (!isAbove(vBefore))
         return;
     const D3DXVECTOR4 vStep = camera.m_Position - vBefore;

@@ -15,7 +15,11 @@ TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view);
 /// Where a place of the world appears in the picture; false: behind the camera.
 bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& place, SIZE view, POINT& point);
 
-/// After a step of the wheel: from above, the camera stops that far over the ground, since nothing is seen of it from below.
+// The camera stays that far over the ground, since nothing is seen of it from below; unless it was below before.
+
+/// After a step of the wheel: it stops there.
 void StopAtGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest);
+/// After a drag: it slides along the ground, also over hills.
+void KeepOverGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest);
 
 bool RayHitsSphere(const TwPickRay& ray, const D3DXVECTOR3& center, float fRadius);

@@ -22,11 +22,16 @@ static float GetCameraSpeed(const CTwMapScene& scene)
     return scene.m_fSpeed;
 }
 
+constexpr float LOWEST_VIEW = 300;   // over the ground
+
 bool CTwEditMode::MoveCamera(UINT nFlags, POINT delta)
 {
     CViewCamera moves;
     moves.m_fSpeed = GetCameraSpeed(m_Doc.m_Scene);
-    const CViewCamera::Changed changed = moves.OnMouseMove(m_Doc.m_Scene.m_Camera, m_Doc.m_Map.m_Light, nFlags, delta);
+    CTwCross& camera = m_Doc.m_Scene.m_Camera;
+    const D3DXVECTOR4 vBefore = camera.m_Position;
+    const CViewCamera::Changed changed = moves.OnMouseMove(camera, m_Doc.m_Map.m_Light, nFlags, delta);
+    KeepOverGround(camera, vBefore, LOWEST_VIEW);
     if (changed == CViewCamera::LIGHT) {
         m_Doc.SetModifiedFlag();
         CMainFrame::Get()->RefreshPropertyItem(ITEMS_OF_LIGHT_DIRECTION);
@@ -36,13 +41,12 @@ bool CTwEditMode::MoveCamera(UINT nFlags, POINT delta)
 
 bool CTwEditMode::OnMouseWheel(UINT nFlags, int nDelta)
 {
-    constexpr float fLowest = 300;
     CViewCamera moves;
     moves.m_fSpeed = GetCameraSpeed(m_Doc.m_Scene);
     CTwCross& camera = m_Doc.m_Scene.m_Camera;
     const D3DXVECTOR4 vBefore = camera.m_Position;
     moves.OnMouseWheel(camera, nFlags, nDelta);
-    StopAtGround(camera, vBefore, fLowest);
+    StopAtGround(camera, vBefore, LOWEST_VIEW);
     return true;
 }
 

@@ -421,17 +421,33 @@ TEST_F(MapTool, PropsKeepTheirGroundWhenOthersGo)
     EXPECT_EQ(cells(), together);
 }
 
-TEST_F(MapTool, TheWheelStopsAtTheGround)
+TEST_F(MapTool, TheCameraStaysOverTheGround)
 {
     Start();
-    const float fHeight = m_pProgram->Run([] {
-        for (int i = 0; i < 40; ++i)
-            SendMessage(Doc().GetEditWindow(), WM_MOUSEWHEEL, WPARAM(MAKELONG(0, 120)), 0);
+    const auto getHeight = [] {
         const D3DXVECTOR4& place = Doc().m_Scene.m_Camera.m_Position;
         return place.y - Kernel().GetWorldHeightAt(place.x, place.z);
+    };
+    const float fAfterWheel = m_pProgram->Run([&] {
+        for (int i = 0; i < 40; ++i)
+            SendMessage(Doc().GetEditWindow(), WM_MOUSEWHEEL, WPARAM(MAKELONG(0, 120)), 0);
+        return getHeight();
     });
-    EXPECT_GT(fHeight, 200);
-    EXPECT_LT(fHeight, 400);
+    EXPECT_GT(fAfterWheel, 200);
+    EXPECT_LT(fAfterWheel, 400);
+    const float fAfterDrag = m_pProgram->Run([&] {
+        CTwCross& camera = Doc().m_Scene.m_Camera;
+        const D3DXVECTOR3 place = camera.GetPosition();
+        camera.Reset();   // it looks ahead
+        camera.SetPosition(place.x, place.y + 5000, place.z);
+        SendMessage(Doc().GetEditWindow(), WM_RBUTTONDOWN, MK_RBUTTON, MAKELONG(300, 4000));
+        SendMessage(Doc().GetEditWindow(), WM_MOUSEMOVE, MK_RBUTTON, MAKELONG(300, 0));
+        SendMessage(Doc().GetEditWindow(), WM_RBUTTONUP, 0, 0);
+        camera.LookAt(camera.GetPosition() + D3DXVECTOR3(0, -100, 10), nullptr);
+        SendMessage(Doc().GetEditWindow(), WM_MOUSEWHEEL, WPARAM(MAKELONG(0, 120)), 0);
+        return getHeight();
+    });
+    EXPECT_NEAR(fAfterDrag, 300, 1);
 }
 
 TEST_F(MapTool, PropsThatComeBackStandOnTheGround)

@@ -12,6 +12,7 @@
 #include <cstdlib>
 
 constexpr int THRESHOLD = 10, AREA_THRESHOLD = 8;   // pixels before a press becomes a drag
+constexpr float LOWEST_VIEW = 30;                   // over the ground
 
 CTWRealtimeMovieToolDoc& CViewController::Doc() { return *CTWRealtimeMovieToolDoc::Get(); }
 
@@ -26,7 +27,10 @@ bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
     const MovieEntity& selection = Doc().GetSelection();
     CRMLight* const pLight = selection.nKind == ENTITY_LIGHT ? Doc().m_Bridge.GetMovie()->FindLight(selection.strName.c_str()) : nullptr;
     CTwCross& light = pLight ? pLight->Frame : scene.m_Light;   // a playing movie may show another one
-    const CViewCamera::Changed changed = moves.OnMouseMove(scene.m_View.Frame, light, nFlags, delta);
+    CTwCross& camera = scene.m_View.Frame;
+    const D3DXVECTOR4 vBefore = camera.m_Position;
+    const CViewCamera::Changed changed = moves.OnMouseMove(camera, light, nFlags, delta);
+    KeepOverGround(camera, vBefore, LOWEST_VIEW);
     if (changed == CViewCamera::LIGHT) {
         scene.m_Light = light;
         if (pLight) {
@@ -45,14 +49,13 @@ bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
 
 bool CViewController::OnMouseWheel(UINT nFlags, int nDelta)
 {
-    constexpr float fLowest = 30;
     CViewCamera moves;
     moves.m_fSpeed = Doc().m_Scene.GetCameraSpeed();
     moves.m_fShiftWheel = 0.2f;
     CTwCross& camera = Doc().m_Scene.m_View.Frame;
     const D3DXVECTOR4 vBefore = camera.m_Position;
     moves.OnMouseWheel(camera, nFlags, nDelta);
-    StopAtGround(camera, vBefore, fLowest);
+    StopAtGround(camera, vBefore, LOWEST_VIEW);
     Doc().m_Scene.ShowStatus();
     return true;
 }
