@@ -2,6 +2,7 @@
 #include "MainFrm.h"
 #include "TWMapToolDoc.h"
 #include "TWScaleDlg.h"
+#include "propertyids.h"
 #include "wintext.h"
 
 constexpr UINT ID_GRID = 1001;
@@ -95,6 +96,9 @@ CXTPPropertyGridItem* CTWPropertyPane::AddItem(const CString& strType, const cha
 void CMapScaleItem::OnEditScale()
 {
     CTWScaleDlg dialog(GetGrid());
+    const auto findTurn = [this] { return GetGrid() ? GetGrid()->FindItem(ITEM_PROP_TURN) : nullptr; };
+    const int nTurn = findTurn() ? atoi(findTurn()->GetValue().c_str()) : 0;
+    dialog.m_nValues[CTWScaleDlg::TURN] = nTurn;
     const int nPacked = GetPacked();
     dialog.m_nValues[CTWScaleDlg::SCALE_X] = nPacked >> 16 & 255;
     dialog.m_nValues[CTWScaleDlg::SCALE_Y] = nPacked >> 8 & 255;
@@ -102,5 +106,9 @@ void CMapScaleItem::OnEditScale()
     if (dialog.DoModal() != IDOK || !GetGrid())
         return;
     const int* pValues = dialog.m_nValues;
-    OnValueChanged((std::to_string(pValues[0]) + ',' + std::to_string(pValues[1]) + ',' + std::to_string(pValues[2])).c_str());
+    const std::string size = std::to_string(pValues[0]) + ',' + std::to_string(pValues[1]) + ',' + std::to_string(pValues[2]);
+    if (size != GetValue().c_str())
+        OnValueChanged(size.c_str());
+    if (pValues[CTWScaleDlg::TURN] != nTurn && findTurn())
+        findTurn()->OnValueChanged(std::to_string(pValues[CTWScaleDlg::TURN]).c_str());
 }

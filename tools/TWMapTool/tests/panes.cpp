@@ -48,6 +48,18 @@ protected:
         m_pProgram->Type(szText);
         m_pProgram->Key(VK_RETURN);
     }
+    /// By the button behind the value.
+    HWND OpenDialog(UINT nItem, const char* szCaption)
+    {
+        CXTPPropertyGrid* pGrid = Grid(ID_PANE_PROPERTIES);
+        const RECT line = m_pProgram->Run([=] {
+            pGrid->EnsureVisible(pGrid->FindItem(nItem));
+            return pGrid->GetItemRect(pGrid->FindItem(nItem));
+        });
+        for (int i = 0; i < 2; ++i)   // the first click shows the button
+            m_pProgram->Click(pGrid->m_hWnd, line.right - 8, (line.top + line.bottom) / 2);
+        return m_pProgram->Top(szCaption);
+    }
     CString Shown(UINT nPane, UINT nItem)
     {
         return m_pProgram->Run([=, pGrid = Grid(nPane)] { return pGrid->FindItem(nItem)->GetValue(); });
@@ -389,6 +401,13 @@ TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
     });
     Type(ID_PANE_PROPERTIES, ITEM_PROP_TURN, "64");
     EXPECT_EQ(program.Run([] { return Doc().m_Props.GetSingle()->GetYaw(); }), 64);
+    const HWND hDialog = OpenDialog(ITEM_PROP_SIZE, "Prop setting");
+    EXPECT_EQ(program.Text(program.Child(hDialog, IDC_SCALE_TURN)), "64");
+    program.Click(program.Child(hDialog, IDC_SCALE_TURN), 5, 5);
+    program.Key('A', MK_CONTROL);
+    program.Type("96");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(program.Run([] { return Doc().m_Props.GetSingle()->GetYaw(); }), 96);
     const CString strID = Shown(ID_PANE_PROPERTIES, ITEM_PROP_ID);
     Type(ID_PANE_PROPERTIES, ITEM_PROP_NAME, "Bridge");
     Type(ID_PANE_PROPERTIES, ITEM_PROP_ID, "1");
