@@ -105,8 +105,7 @@ bool TWEnvironment::ReadSet(CTwDataStream& stream, char* szSky)
 {
     const DWORD nSize = stream.GetLeft();
     char szName[SKY_NAME_SIZE] = {};
-    TWEnvironment loaded;
-    loaded.fFarClip = loaded.fFar2 = loaded.fFar3 = 0;
+    TWEnvironment loaded = *this;
     if (nSize == LIGHT_SET_SIZE) {
         loaded.ReadBlock(stream, nSize);
     } else if (nSize == PLAIN_SET_SIZE || nSize == FULL_SET_SIZE) {
@@ -125,6 +124,11 @@ bool TWEnvironment::ReadSet(CTwDataStream& stream, char* szSky)
     keepWhenMissing(loaded.fFarClip, fFarClip);
     keepWhenMissing(loaded.fFar2, fFar2);
     keepWhenMissing(loaded.fFar3, fFar3);
+    if (nSize != PLAIN_SET_SIZE) {
+        loaded.fSceneIntensity = 1 - loaded.fGlow;
+        loaded.fGlowIntensity = loaded.fGlow;
+        loaded.fHighlightIntensity = loaded.fHighlight;
+    }
     *this = loaded;
     if (szSky) {
         szName[SKY_NAME_SIZE - 1] = 0;

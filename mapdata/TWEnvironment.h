@@ -16,7 +16,7 @@ struct TWEnvironment
     float fSceneIntensity = 1, fGlowIntensity = 0, fHighlightIntensity = 0;
 
     /// Reads a light set or .set file, whose form follows from its length. false: damaged, and nothing changes. szSky holds
-    /// 260 characters and is "" when the file names no sky; it may be null. Far distances that the file lacks are kept.
+    /// 260 characters and is "" when the file names no sky; it may be null. Far distances and glow that the file lacks are kept.
     bool ReadSet(CTwDataStream& stream, char* szSky);
 
     /// A light set, or with a sky skin's name a .set file.

@@ -395,6 +395,15 @@ TEST(LightSet, ReadsEachForm)
         EXPECT_EQ(loaded.Light.m_Position.y, 2);
         EXPECT_STREQ(szSky, &set == sets ? "" : "dusk.skin");
     }
+    constexpr DWORD nWithoutGlow = 140;   // version 101
+    TWEnvironment glowing;
+    glowing.fGlow = 0.5f;
+    glowing.fSceneIntensity = 0.75f;
+    CTwMemoryStream old(sets[1].data(), nWithoutGlow);
+    EXPECT_TRUE(glowing.ReadSet(old, nullptr));
+    EXPECT_EQ(glowing.fFogEnd, 9000);
+    EXPECT_EQ(glowing.fGlow, 0.5f);
+    EXPECT_EQ(glowing.fSceneIntensity, 0.75f);
     CTwMemoryStream cut(sets[1].data(), 100);
     EXPECT_FALSE(env.ReadSet(cut, nullptr));
 }

@@ -100,7 +100,6 @@ void CTWMapToolDoc::OnImportSet()
         ReportFile(strPath, "The file cannot be opened.");
         return;
     }
-    constexpr int nWithGlow = 102;
     char szSky[260] = "";
     TWEnvironment& environment = m_Map.m_Env;
     if (!environment.ReadSet(stream, szSky)) {
@@ -109,11 +108,8 @@ void CTWMapToolDoc::OnImportSet()
     }
     m_Map.m_Light = environment.Light;
     m_Scene.ApplyEnvironment();
-    if (environment.nVersion >= nWithGlow) {
-        environment.fSceneIntensity = 1 - environment.fGlow;
-        environment.fGlowIntensity = environment.fGlow;
-        environment.fHighlightIntensity = environment.fHighlight;
-        m_Scene.ApplyIntensities();
+    m_Scene.ApplyIntensities();
+    if (*szSky) {
         m_Map.SetSkySkin(szSky);
         m_Scene.LoadSky();
     }

@@ -254,6 +254,24 @@ TEST_F(MapTool, ReportsNameWhatTheMapUses)
     EXPECT_NE(textures.find(".dds\r\n"), std::string::npos) << textures;
 }
 
+TEST_F(MapTool, ALightSetBringsItsGlowAndLeavesTheSky)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto getSky = [] { return CString(Doc().m_Map.GetSkySkin()); };
+    const CString strSky = program.Run(getSky);
+    EXPECT_FALSE(strSky.empty());
+    program.ChooseFile((program.GetFolder() + "\\data\\set\\Dusk.light").c_str());
+    program.Command(ID_IMPORT_SET);
+    EXPECT_EQ(program.Run(getSky), strSky);
+    program.Run([] {
+        const TWEnvironment& environment = Doc().m_Map.m_Env;
+        EXPECT_GT(environment.fGlow, 0);
+        EXPECT_EQ(environment.fGlowIntensity, environment.fGlow);
+        EXPECT_EQ(environment.fSceneIntensity, 1 - environment.fGlow);
+    });
+}
+
 TEST_F(MapTool, TerrainMovesFromMapToMap)
 {
     Start();
