@@ -80,7 +80,8 @@ public:
     void RestoreFootprints();             // as before the edit that goes on
     void StampFootprints() { StampFootprints(m_Props.GetSelection()); }
     void StampFootprints(const std::vector<CTwMapProp*>& props);
-    void ReplaceSkin();   // two selected props by one of a kind that the user chooses
+    void RenewFootprints();   // of the selected props, whose kinds may have blocked other ground when they were placed
+    void ReplaceSkin();       // two selected props by one of a kind that the user chooses
     void OnPropSelectionChanged();
 
     // Meshes

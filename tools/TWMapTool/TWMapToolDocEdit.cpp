@@ -8,6 +8,8 @@
 #include "wintext.h"
 #include <algorithm>
 #include <cstring>
+#include <deque>
+#include <set>
 
 constexpr const char* AREA_NAME = "NewArea%04d";
 constexpr const char* TROOP_NAME = "Troop%d";
@@ -268,6 +270,26 @@ void CTWMapToolDoc::EraseFootprints()
             (m_Props.IsSelected(pProp.get()) ? selected : others).push_back({&pKind->Footprint, pProp.get()});
     m_Cells.EraseFootprints(selected, others, m_History.GetOpen(UNDO_PROP).Cells);
     m_Cells.Upload();
+}
+
+void CTWMapToolDoc::RenewFootprints()
+{
+    EraseFootprints();
+    std::deque<TWPropAttrRecord> reaches;
+    std::vector<CTwAttributeGrid::Footprint> selected, others;
+    for (const auto& pProp : m_Props.GetProps()) {
+        const CTwPropSkinEntry* pKind = pProp->nObject == -1 ? nullptr : m_Props.FindKind(pProp->nTypeID);
+        if (pKind && m_Props.IsSelected(pProp.get()))
+            selected.push_back({&reaches.emplace_back(m_Props.GetReach(*pKind)), pProp.get()});
+        else if (pKind)
+            others.push_back({&pKind->Footprint, pProp.get()});
+    }
+    const std::set<size_t> left = m_Cells.FindUncovered(selected, others);
+    const CString strQuestion = std::to_string(left.size()) + " cells under these props are painted, but no prop covers them any more.\n"
+                                                              "Open them? Answer No if you painted them yourself.";
+    if (!left.empty() && AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES)
+        m_Cells.Open(left, m_History.GetOpen(UNDO_PROP).Cells);
+    StampFootprints();
 }
 
 void CTWMapToolDoc::RestoreFootprints()

@@ -161,8 +161,7 @@ public:
             return true;
         case 'N':
             if (bSelected && Ask("Would you like to update the selected parameter of this prop?")) {
-                m_Doc.EraseFootprints();
-                m_Doc.StampFootprints();
+                m_Doc.RenewFootprints();
                 m_Doc.CheckPoint(PART_PROP);
                 m_View.Invalidate(false);
             }

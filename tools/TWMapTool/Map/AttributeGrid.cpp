@@ -108,6 +108,28 @@ void CTwAttributeGrid::EraseFootprints(const std::vector<Footprint>& gone, const
         });
 }
 
+std::set<size_t> CTwAttributeGrid::FindUncovered(const std::vector<Footprint>& within, const std::vector<Footprint>& others) const
+{
+    std::set<size_t> found;
+    for (const Footprint& footprint : within)
+        ForFootprint(footprint, [&](BYTE, size_t nCell) {
+            if (m_Cells[nCell] != CELL_UNPAINTED)
+                found.insert(nCell);
+        });
+    for (const Footprint& footprint : others)
+        ForFootprint(footprint, [&](BYTE nKind, size_t nCell) {
+            if (nKind != 0)
+                found.erase(nCell);
+        });
+    return found;
+}
+
+void CTwAttributeGrid::Open(const std::set<size_t>& cells, Step& step)
+{
+    for (const size_t nCell : cells)
+        step.Set(m_Cells, nCell, CELL_UNPAINTED);
+}
+
 std::vector<BYTE> CTwAttributeGrid::ExportFlags() const
 {
     BYTE table[256] = {};

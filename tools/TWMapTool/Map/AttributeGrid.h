@@ -2,6 +2,7 @@
 #include "CellStep.h"
 #include "TWMapRecords.h"
 #include "TWPropAttrFile.h"
+#include <set>
 
 class CTwBrush;
 
@@ -40,6 +41,9 @@ public:
     void StampFootprint(const Footprint& footprint, Step& step);
     /// Opens the ground of props that go, but not where others stand.
     void EraseFootprints(const std::vector<Footprint>& gone, const std::vector<Footprint>& others, Step& step);
+    /// The cells within the first ones that are painted, though the others don't cover them.
+    std::set<size_t> FindUncovered(const std::vector<Footprint>& within, const std::vector<Footprint>& others) const;
+    void Open(const std::set<size_t>& cells, Step& step);
 
     // As map files store it
     std::vector<BYTE> ExportFlags() const;

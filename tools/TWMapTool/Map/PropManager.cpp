@@ -131,6 +131,21 @@ CTwPropSkinEntry* TWPropManager::FindKind(int nTypeID)
     return nullptr;
 }
 
+TWPropAttrRecord TWPropManager::GetReach(const CTwPropSkinEntry& kind) const
+{
+    const auto count = [](float fEdge) {   // cells beyond the middle one
+        return std::max(int(std::ceil((std::abs(fEdge) - ATTRIBUTE_CELL_SIZE / 2) / ATTRIBUTE_CELL_SIZE)), 0);
+    };
+    const AABB& box = GetMeshBox(kind.Line.nBufferIndex);
+    TWPropAttrRecord reach = kind.Footprint;
+    reach.nLeft = std::max(reach.nLeft, count(box.vMin.x));
+    reach.nTop = std::max(reach.nTop, count(box.vMax.z));
+    reach.nWidth = reach.nLeft + 1 + std::max(reach.nRight, count(box.vMax.x));
+    reach.nHeight = reach.nTop + 1 + std::max(reach.nBottom, count(box.vMin.z));
+    reach.vecCell.assign(size_t(reach.nWidth) * reach.nHeight, BYTE(1));
+    return reach;
+}
+
 CTwPropSkinEntry* TWPropManager::GetCurrentKind() { return m_nCurrentKind == -1 ? nullptr : FindKind(m_nCurrentKind); }
 
 bool TWPropManager::SelectKind(int nTypeID)

@@ -50,6 +50,8 @@ public:
     /// The kind to place, shown at the mouse; -1: none. false: the user was told that there is no such kind.
     bool SelectKind(int nTypeID);
     CTwPropSkinEntry* GetCurrentKind();   // null: none
+    /// All ground cells that the prop manager shows for a kind, also those that it doesn't block.
+    TWPropAttrRecord GetReach(const CTwPropSkinEntry& kind) const;
 
     // The preview
     bool HasPreview() const { return m_pPreview != nullptr; }

@@ -421,6 +421,50 @@ TEST_F(MapTool, PropsKeepTheirGroundWhenOthersGo)
     EXPECT_EQ(cells(), together);
 }
 
+TEST_F(MapTool, KeyNOpensWhatAPropNoLongerBlocksButAsksFirst)
+{
+    constexpr int nTent = 9;
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto count = [&] {
+        return program.Run([] {
+            const std::vector<BYTE>& cells = Doc().m_Cells.m_Cells;
+            return cells.size() - size_t(std::count(cells.begin(), cells.end(), CELL_UNPAINTED));
+        });
+    };
+    program.Command(ID_MODE_PROP);
+    program.Run([=] {
+        Doc().m_Props.SelectKind(nTent);
+        Doc().PlaceProps({20050, 0, 20050});
+        Doc().CheckPoint(PART_PROP);
+        Doc().m_Props.DropPreview();
+    });
+    const size_t nBefore = count();
+    ClickAt(20050, 20050);
+    const auto renew = [&](int nAnswer) {
+        program.Answer(IDYES);
+        program.Answer(nAnswer);
+        program.Key('N');
+        return program.Boxes().size();
+    };
+    program.Run([=] {   // as the prop manager may do it meanwhile
+        std::vector<BYTE>& cells = Doc().m_Props.FindKind(nTent)->Footprint.vecCell;
+        const size_t nMiddle = cells.size() / 2;
+        for (size_t i = 0; i < cells.size(); ++i)
+            cells[i] = i == nMiddle ? cells[i] : BYTE(GROUND_OPEN);
+    });
+    EXPECT_EQ(renew(IDNO), 2u);
+    EXPECT_EQ(count(), nBefore);
+    EXPECT_EQ(renew(IDYES), 2u);
+    EXPECT_EQ(count(), 1u);
+    program.Answer(IDYES);
+    program.Key('N');
+    EXPECT_EQ(program.Boxes().size(), 1u) << "nothing is left to ask about";
+    program.Command(ID_EDIT_UNDO);
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(count(), nBefore);
+}
+
 TEST_F(MapTool, TheCameraStaysOverTheGround)
 {
     Start();
