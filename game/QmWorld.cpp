@@ -364,48 +364,6 @@ void CQmWorld::GetPropsInRange(const D3DXVECTOR3& point, float fHalfSize, std::v
     m_pPropManager->GetPropsInRange(point, fHalfSize, found);
 }
 
-// Marked regions of the navigation mesh
-
-template <class Visit>
-void CQmWorld::ForEachNavCell(int nEvent, Visit visit)
-{
-    if (!m_pNavigationMesh || nEvent < 0 || nEvent >= int(m_vecNavEventInfo.size()))
-        return;
-    const NAV_EVENT_INFO& event = m_vecNavEventInfo[nEvent];
-    for (int i = 0; i < event.nNumNavIndex; ++i)
-        visit(*m_pNavigationMesh->m_CellArray[event.nStartNavIndex + i]);
-}
-
-/// Nobody enters the region any more. Who is in it can leave.
-void CQmWorld::CloseNavEvent(int nEvent)
-{
-    ForEachNavCell(nEvent, [](NavigationCell& cell) { cell.m_bWalkable = false; });
-    ForEachNavCell(nEvent, [](NavigationCell& cell) {
-        for (NavigationCell* pNeighbour : cell.m_pLink)
-            if (pNeighbour && pNeighbour->m_bWalkable)
-                std::replace(std::begin(pNeighbour->m_pLink), std::end(pNeighbour->m_pLink), &cell, static_cast<NavigationCell*>(nullptr));
-    });
-}
-
-/// A neighbouring region that is closed stays so: who leaves it may come in, but nobody goes there.
-void CQmWorld::OpenNavEvent(const std::vector<NavigationCell>& cells, int nEvent)
-{
-    ForEachNavCell(nEvent, [](NavigationCell& cell) { cell.m_bWalkable = true; });
-    size_t nNext = 0;
-    ForEachNavCell(nEvent, [&](NavigationCell& cell) {
-        if (!TwAssert(nNext < cells.size(), "nNum == navCells.size()"))
-            return;
-        const NavigationCell& saved = cells[nNext++];
-        for (int nEdge = 0; nEdge < 3; ++nEdge) {
-            NavigationCell* pNeighbour = saved.m_pLink[nEdge];
-            cell.m_pLink[nEdge] = pNeighbour && pNeighbour->m_bWalkable ? pNeighbour : nullptr;
-            const int nBack = pNeighbour ? pNeighbour->FindEdge(cell.m_Vertex[nEdge], cell.m_Vertex[(nEdge + 1) % 3]) : -1;
-            if (nBack >= 0)
-                pNeighbour->m_pLink[nBack] = &cell;
-        }
-    });
-}
-
 // Units by place
 
 void CQmWorld::AddUnitToGrid(const CSmartPtr& hUnit)

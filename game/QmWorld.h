@@ -83,10 +83,6 @@ public:
     const PROP_TYPE_DATA* GetPropTypeData(int nType) const;
     void GetPropsInRange(const D3DXVECTOR3& point, float fHalfSize, std::vector<CQmProp*>& found) const;
 
-    // Marked regions of the navigation mesh: the passages of gates and bridges
-    void OpenNavEvent(const std::vector<NavigationCell>& cells, int nEvent);
-    void CloseNavEvent(int nEvent);
-
     // Units by place
     void AddUnitToGrid(const CSmartPtr& hUnit);
     void MoveUnitInGrid(CQmGameObject* pUnit);
@@ -119,8 +115,6 @@ private:
     void LoadTriggers(const char* szMap);
     void FadeFog();
     void ShineLight();
-    template <class Visit>
-    void ForEachNavCell(int nEvent, Visit visit);
 };
 
 inline CQmWorld& World() { return *CQmWorld::GetInstance(); }

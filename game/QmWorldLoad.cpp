@@ -273,6 +273,7 @@ void CQmWorld::CreateProps()
 {
     for (const TWMapProp& prop : m_pMap->m_vecProp)
         m_pPropManager->AddProp(prop);
+    m_pPropManager->CloseWalls(m_pMap->m_nAttrWidth, m_pMap->m_nAttrHeight, m_pMap->m_vecAttrCell.data());
     m_pPropManager->BindNavEvents(m_pNavigationMesh.get(), m_vecNavEventInfo);
     for (const auto& prop : m_pPropManager->GetActiveProps())
         if (prop->GetTypeData()->nPropType == PROP_TYPE_ENABLE_ATTACK_WALL)

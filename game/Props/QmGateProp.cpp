@@ -33,22 +33,47 @@ void CQmMovingProp::Render()
 
 // Gates
 
-CQmPassage::CQmPassage(int nNavEvent, const NAV_EVENT_INFO& event, const NavigationMesh& mesh) : m_nNavEvent(nNavEvent)
+CQmPassage::CQmPassage(NavigationMesh& mesh, const std::vector<int>& cells) : m_Mesh(mesh)
 {
-    for (int i = 0; i < event.nNumNavIndex; ++i)
-        m_Cells.push_back(*mesh.m_CellArray.at(event.nStartNavIndex + i));
+    for (const int nCell : cells)
+        m_Cells.push_back(*mesh.m_CellArray.at(nCell));
 }
 
+template <class Visit>
+void CQmPassage::ForEachCell(Visit visit) const
+{
+    for (const NavigationCell& saved : m_Cells)
+        visit(*m_Mesh.m_CellArray[saved.m_nIndex], saved);
+}
+
+/// Nobody enters it any more. Who is in it can leave.
 void CQmPassage::CloseGate()
 {
-    if (m_nClosedGates++ == 0)
-        World().CloseNavEvent(m_nNavEvent);
+    if (m_nClosedGates++ != 0)
+        return;
+    ForEachCell([](NavigationCell& cell, const NavigationCell&) { cell.m_bWalkable = false; });
+    ForEachCell([](NavigationCell& cell, const NavigationCell&) {
+        for (NavigationCell* pNeighbour : cell.m_pLink)
+            if (pNeighbour && pNeighbour->m_bWalkable)
+                std::replace(std::begin(pNeighbour->m_pLink), std::end(pNeighbour->m_pLink), &cell, static_cast<NavigationCell*>(nullptr));
+    });
 }
 
+/// A neighbouring one that is closed stays so: who leaves it may come in, but nobody goes there.
 void CQmPassage::OpenGate()
 {
-    if (--m_nClosedGates == 0)
-        World().OpenNavEvent(m_Cells, m_nNavEvent);
+    if (--m_nClosedGates != 0)
+        return;
+    ForEachCell([](NavigationCell& cell, const NavigationCell&) { cell.m_bWalkable = true; });
+    ForEachCell([](NavigationCell& cell, const NavigationCell& saved) {
+        for (int nEdge = 0; nEdge < 3; ++nEdge) {
+            NavigationCell* pNeighbour = saved.m_pLink[nEdge];
+            cell.m_pLink[nEdge] = pNeighbour && pNeighbour->m_bWalkable ? pNeighbour : nullptr;
+            const int nBack = pNeighbour ? pNeighbour->FindEdge(cell.m_Vertex[nEdge], cell.m_Vertex[(nEdge + 1) % 3]) : -1;
+            if (nBack >= 0)
+                pNeighbour->m_pLink[nBack] = &cell;
+        }
+    });
 }
 
 CQmGateProp::CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmMovingProp(nTypeIndex, type, record)
@@ -56,24 +81,16 @@ CQmGateProp::CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMap
     World().StampPropAttribute(*this, true);
 }
 
-void CQmGateProp::SetPassage(CQmPassage* pPassage)
-{
-    m_pPassage = pPassage;
-    m_pPassage->CloseGate();
-}
-
 /// The ground cells stay open when the gate closes again; troops find no way through all the same.
 void CQmGateProp::OnArrival()
 {
     if (IsOpen())
         World().StampPropAttribute(*this, false);
-    if (!m_pPassage || m_bOpened == IsOpen())
+    if (m_bOpened == IsOpen())
         return;
     m_bOpened = IsOpen();
-    if (m_bOpened)
-        m_pPassage->OpenGate();
-    else
-        m_pPassage->CloseGate();
+    for (CQmPassage* pPassage : m_Passages)
+        m_bOpened ? pPassage->OpenGate() : pPassage->CloseGate();
 }
 
 // Traps

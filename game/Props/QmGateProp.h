@@ -5,7 +5,6 @@
 #include "navigationcell.h"
 
 class NavigationMesh;
-struct NAV_EVENT_INFO;
 
 /// A prop that moves between two states. Its type has an animation for each of them and for the two ways between.
 class CQmMovingProp : public CQmProp
@@ -31,18 +30,21 @@ protected:
     int m_nAniLength[4] = {};
 };
 
-/// A marked region of the navigation mesh with its gates: it is open when all of them are.
+/// Cells of the navigation mesh with the gates and walls on them: they are open when all of those are.
 class CQmPassage
 {
 public:
     /// The mesh must be as it is without gates.
-    CQmPassage(int nNavEvent, const NAV_EVENT_INFO& event, const NavigationMesh& mesh);
+    CQmPassage(NavigationMesh& mesh, const std::vector<int>& cells);
     void CloseGate();
     void OpenGate();
 
 private:
-    int m_nNavEvent;
-    std::vector<NavigationCell> m_Cells;
+    template <class Visit>
+    void ForEachCell(Visit visit) const;   // with the saved one
+
+    NavigationMesh& m_Mesh;
+    std::vector<NavigationCell> m_Cells;   // as they were
     int m_nClosedGates = 0;
 };
 
@@ -56,13 +58,9 @@ public:
     void Close() { m_nState = RETURNING; }
     bool IsOpen() const { return m_nState == AT_END; }
 
-    /// Closes the passage in which it stands.
-    void SetPassage(CQmPassage* pPassage);
-
 private:
     void OnArrival() override;
 
-    CQmPassage* m_pPassage = nullptr;
     bool m_bOpened = false;   // the passage, as far as this gate goes
 };
 

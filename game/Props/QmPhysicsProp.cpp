@@ -1,6 +1,7 @@
 #include "QmPhysicsProp.h"
 
 #include "QmGameObject.h"
+#include "QmGateProp.h"
 #include "QmItem.h"
 #include "QmPhysicsLoader.h"
 #include "QmTroopObject.h"
@@ -161,6 +162,8 @@ void CQmBreakableProp::Shatter()
     m_nLooseUpdates = LOOSE_UPDATES;
     ReleaseActor();
     CQmWorld::GetInstance()->StampPropAttribute(*this, false);
+    for (CQmPassage* pPassage : m_Passages)
+        pPassage->OpenGate();
     DropCrew();
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());

@@ -2,6 +2,7 @@
 
 #include "QmDebugDraw.h"
 #include "QmGameObject.h"
+#include "QmGateProp.h"
 #include "QmPropCollisionMesh.h"
 #include "QmTroopObject.h"
 #include "QmWorld.h"
@@ -49,6 +50,12 @@ CQmProp::CQmProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& re
 }
 
 CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
+
+void CQmProp::AddPassage(CQmPassage* pPassage)
+{
+    m_Passages.push_back(pPassage);
+    pPassage->CloseGate();
+}
 
 void CQmProp::Render() { Show(nullptr); }
 

@@ -10,6 +10,7 @@
 #include <memory>
 #include <vector>
 
+class CQmPassage;
 class CQmPropCollisionMesh;
 struct TWMapProp;
 
@@ -56,6 +57,8 @@ public:
     const D3DXMATRIX* GetEngineMatrix() const;
     /// The height of the surface on which units walk; false: none there.
     bool GetHeightAt(float x, float z, float* pHeight) const;
+    /// Closes a passage in which it stands, until it opens or breaks.
+    void AddPassage(CQmPassage* pPassage);
     /// Seen through in the next frame; it fades away and comes back in a few frames.
     void FadeTo(float fAlpha) { m_fWantedAlpha = fAlpha; }
     void DebugRenderCollisionMesh() const;
@@ -72,6 +75,7 @@ protected:
     void Show(const D3DXMATRIX* pPlace);   // null: where it stands
 
     CTwCross m_Frame;
+    std::vector<CQmPassage*> m_Passages;
 
 private:
     float m_fAlpha = 1, m_fWantedAlpha = 1;

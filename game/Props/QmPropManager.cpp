@@ -15,6 +15,8 @@
 #include <algorithm>
 #include <cmath>
 #include <cstring>
+#include <map>
+#include <set>
 
 namespace {
 
@@ -164,6 +166,42 @@ void CQmPropManager::AddProp(const TWMapProp& record)
     }
 }
 
+static bool IsPassage(const PROP_TYPE_DATA& type) { return type.nPropType == PROP_TYPE_GATE || type.nPropType == PROP_TYPE_BRIDGE; }
+static bool IsWall(const PROP_TYPE_DATA& type) { return type.nPropType == PROP_TYPE_WALL || type.nPropType == PROP_TYPE_CRUMBLE; }
+
+/// Calls the function with the column and row of each ground cell that a prop type covers with its cells of these kinds.
+template <class Visit>
+static void ForEachGroundCell(const PROP_TYPE_DATA& type, BYTE nKinds, const CTwCross& place, int nColumns, int nRows, Visit visit)
+{
+    constexpr float fEdge = 35;
+    const float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
+    D3DXMATRIX pose = place.GetMatrix();
+    RemoveScale(pose);   // the map marks as many cells for a prop of any size
+    const CTwCross frame = pose;
+    const float px = frame.m_Position.x, pz = frame.m_Position.z;
+    const int nLeft = int(px / ATTRIBUTE_CELL_SIZE) - type.nAttrOffsetX, nTop = int(pz / ATTRIBUTE_CELL_SIZE) + type.nAttrOffsetZ;
+    for (int i = 0; i < type.nAttrWidth * type.nAttrHeight; ++i) {
+        if (!(type.pAttrCells[i] & nKinds))
+            continue;
+        const float dx = (nLeft + i % type.nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - px;
+        const float dz = (nTop - i / type.nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - pz;
+        const float x = px + dx * frame.m_XVector.x + dz * frame.m_ZVector.x, z = pz + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
+        for (const auto& sample : samples) {
+            const float fColumn = (x + sample[0]) / ATTRIBUTE_CELL_SIZE, fRow = (z + sample[1]) / ATTRIBUTE_CELL_SIZE;
+            if (fColumn >= 0 && fRow >= 0 && fColumn < nColumns && fRow < nRows)
+                visit(int(fColumn), int(fRow));
+        }
+    }
+}
+
+template <class Visit>
+void CQmPropManager::ForEachProp(Visit visit) const
+{
+    for (const auto* pProps : {&m_vecActiveProps, &m_vecPassiveProps})
+        for (const auto& pProp : *pProps)
+            visit(*pProp);
+}
+
 /// How far a cell's bounds are from a place; 0: the place lies within them.
 static float GetDistance(const NavigationCell& cell, const D3DXVECTOR3& place)
 {
@@ -198,19 +236,60 @@ static int FindNavEvent(const D3DXVECTOR3& place, const NavigationMesh& mesh, co
     return nBest;
 }
 
+/// Calls the function with each cell of marked regions that the prop's ground touches.
+template <class Visit>
+void CQmPropManager::ForEachMarkedCell(const CQmProp& prop, const NavigationMesh& mesh, Visit visit) const
+{
+    constexpr float fNearEdge = ATTRIBUTE_CELL_SIZE * 0.05f, fFarEdge = ATTRIBUTE_CELL_SIZE - fNearEdge;
+    std::set<std::pair<int, int>> ground;
+    ForEachGroundCell(*prop.GetTypeData(), GROUND_BLOCKED, prop.GetFrame(), int(m_fWorldWidth / ATTRIBUTE_CELL_SIZE),
+                      int(m_fWorldDepth / ATTRIBUTE_CELL_SIZE), [&](int nColumn, int nRow) { ground.emplace(nColumn, nRow); });
+    for (const auto& [nColumn, nRow] : ground)
+        for (const float dx : {fNearEdge, fFarEdge})
+            for (const float dz : {fNearEdge, fFarEdge}) {
+                const vector3 place(float(nColumn) * ATTRIBUTE_CELL_SIZE + dx, 0, float(nRow) * ATTRIBUTE_CELL_SIZE + dz);
+                const NavigationCell* pCell = mesh.FindClosestCell(place);
+                if (pCell && pCell->m_bArea && pCell->Contains({place.x, place.z}))
+                    visit(pCell->m_nIndex);
+            }
+}
+
 void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)
 {
     if (!pMesh)
         return;
-    for (size_t i = 0; i < events.size(); ++i)
-        m_Passages.emplace_back(int(i), events[i], *pMesh);
+    std::set<int> ways;                        // of gates and bridges
+    std::map<int, std::set<CQmProp*>> walls;   // by the cell that they close
+    ForEachProp([&](CQmProp& prop) {
+        if (IsPassage(*prop.GetTypeData()))
+            ForEachMarkedCell(prop, *pMesh, [&](int nCell) { ways.insert(nCell); });
+        else if (IsWall(*prop.GetTypeData()))
+            ForEachMarkedCell(prop, *pMesh, [&](int nCell) { walls[nCell].insert(&prop); });
+    });
+    std::erase_if(walls, [&](const auto& wall) { return ways.contains(wall.first); });
+
+    for (const NAV_EVENT_INFO& event : events) {
+        std::vector<int> cells;
+        for (int nCell = event.nStartNavIndex; nCell < event.nStartNavIndex + event.nNumNavIndex; ++nCell)
+            if (!walls.contains(nCell))
+                cells.push_back(nCell);
+        m_Passages.emplace_back(*pMesh, cells);
+    }
+    for (const auto& wall : walls)
+        m_Passages.emplace_back(*pMesh, std::vector{wall.first});
+
     for (const auto& prop : m_vecActiveProps) {
-        const int nKind = prop->GetTypeData()->nPropType;
-        if (nKind != PROP_TYPE_GATE && nKind != PROP_TYPE_BRIDGE)
+        if (!IsPassage(*prop->GetTypeData()))
             continue;
         const int nEvent = FindNavEvent(prop->m_vPos, *pMesh, events);
-        if (TwAssert(nEvent != -1, "0 && \"다리 속성 있어야 합니다\"") && nKind == PROP_TYPE_GATE)
-            static_cast<CQmGateProp&>(*prop).SetPassage(&m_Passages[nEvent]);
+        if (TwAssert(nEvent != -1, "0 && \"다리 속성 있어야 합니다\"") && prop->GetTypeData()->nPropType == PROP_TYPE_GATE)
+            prop->AddPassage(&m_Passages[nEvent]);
+    }
+    size_t nPassage = events.size();
+    for (const auto& [nCell, props] : walls) {
+        for (CQmProp* pWall : props)
+            pWall->AddPassage(&m_Passages[nPassage]);
+        ++nPassage;
     }
 }
 
@@ -321,33 +400,6 @@ static void OpenCorners(int nColumn, int nRow, int nColumns, int nRows, BYTE* pC
     }
 }
 
-static bool IsPassage(const PROP_TYPE_DATA& type) { return type.nPropType == PROP_TYPE_GATE || type.nPropType == PROP_TYPE_BRIDGE; }
-
-/// Calls the function with the column and row of each ground cell that a prop type covers with its cells of these kinds.
-template <class Visit>
-static void ForEachGroundCell(const PROP_TYPE_DATA& type, BYTE nKinds, const CTwCross& place, int nColumns, int nRows, Visit visit)
-{
-    constexpr float fEdge = 35;
-    const float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
-    D3DXMATRIX pose = place.GetMatrix();
-    RemoveScale(pose);   // the map marks as many cells for a prop of any size
-    const CTwCross frame = pose;
-    const float px = frame.m_Position.x, pz = frame.m_Position.z;
-    const int nLeft = int(px / ATTRIBUTE_CELL_SIZE) - type.nAttrOffsetX, nTop = int(pz / ATTRIBUTE_CELL_SIZE) + type.nAttrOffsetZ;
-    for (int i = 0; i < type.nAttrWidth * type.nAttrHeight; ++i) {
-        if (!(type.pAttrCells[i] & nKinds))
-            continue;
-        const float dx = (nLeft + i % type.nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - px;
-        const float dz = (nTop - i / type.nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - pz;
-        const float x = px + dx * frame.m_XVector.x + dz * frame.m_ZVector.x, z = pz + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
-        for (const auto& sample : samples) {
-            const float fColumn = (x + sample[0]) / ATTRIBUTE_CELL_SIZE, fRow = (z + sample[1]) / ATTRIBUTE_CELL_SIZE;
-            if (fColumn >= 0 && fRow >= 0 && fColumn < nColumns && fRow < nRows)
-                visit(int(fColumn), int(fRow));
-        }
-    }
-}
-
 /// The kinds of a prop's cells on which nobody can walk, as it stands now.
 static BYTE GetClosedKinds(CQmProp& prop)
 {
@@ -363,19 +415,34 @@ void CQmPropManager::StampGround(CQmProp& prop, bool bSet, int nColumns, int nRo
 {
     std::vector<size_t> kept;
     const PROP_TYPE_DATA& type = *prop.GetTypeData();
-    const auto keep = [&](const std::unique_ptr<CQmProp>& pOther) {
-        const PROP_TYPE_DATA& other = *pOther->GetTypeData();
-        const D3DXVECTOR3 way = pOther->GetFrame().GetPosition() - prop.GetFrame().GetPosition();
-        const int nReach = type.nAttrWidth + type.nAttrHeight + other.nAttrWidth + other.nAttrHeight;
-        if (pOther.get() != &prop && std::hypot(way.x, way.z) < float(nReach) * ATTRIBUTE_CELL_SIZE)
-            ForEachGroundCell(other, GetClosedKinds(*pOther), pOther->GetFrame(), nColumns, nRows,
-                              [&](int nColumn, int nRow) { kept.push_back(size_t(nRow) * nColumns + nColumn); });
-    };
-    if (!bSet && !IsPassage(type)) {
-        std::for_each(m_vecActiveProps.begin(), m_vecActiveProps.end(), keep);
-        std::for_each(m_vecPassiveProps.begin(), m_vecPassiveProps.end(), keep);
-    }
+    if (!bSet && !IsPassage(type))
+        ForEachProp([&](CQmProp& other) {
+            const PROP_TYPE_DATA& otherType = *other.GetTypeData();
+            const D3DXVECTOR3 way = other.GetFrame().GetPosition() - prop.GetFrame().GetPosition();
+            const int nReach = type.nAttrWidth + type.nAttrHeight + otherType.nAttrWidth + otherType.nAttrHeight;
+            if (&other != &prop && std::hypot(way.x, way.z) < float(nReach) * ATTRIBUTE_CELL_SIZE)
+                ForEachGroundCell(otherType, GetClosedKinds(other), other.GetFrame(), nColumns, nRows,
+                                  [&](int nColumn, int nRow) { kept.push_back(size_t(nRow) * nColumns + nColumn); });
+        });
     StampAttribute(&type, prop.GetFrame(), bSet, nColumns, nRows, pCells, kept);
+}
+
+/// Where a gate or bridge stands, too, its way stays. What the map's author has opened is no longer marked.
+void CQmPropManager::CloseWalls(int nColumns, int nRows, BYTE* pCells) const
+{
+    std::set<size_t> ways;
+    const auto forEachCell = [&](auto test, auto visit) {
+        ForEachProp([&](const CQmProp& prop) {
+            if (test(*prop.GetTypeData()))
+                ForEachGroundCell(*prop.GetTypeData(), GROUND_BLOCKED, prop.GetFrame(), nColumns, nRows,
+                                  [&](int nColumn, int nRow) { visit(size_t(nRow) * nColumns + nColumn); });
+        });
+    };
+    forEachCell(IsPassage, [&](size_t nCell) { ways.insert(nCell); });
+    forEachCell(IsWall, [&](size_t nCell) {
+        if (pCells[nCell] == GROUND_PASSAGE && !ways.contains(nCell))
+            pCells[nCell] = GROUND_BLOCKED;
+    });
 }
 
 void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells,

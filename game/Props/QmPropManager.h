@@ -25,8 +25,10 @@ public:
     bool LoadPropAttr(const char* szFile);
 
     void AddProp(const TWMapProp& record);
-    /// Gives each gate the region of the navigation mesh that it closes.
+    /// Gives each gate and wall the region of the navigation mesh that it closes.
     void BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events);
+    /// The map marks the ground under walls as if it were the way of a gate.
+    void CloseWalls(int nColumns, int nRows, BYTE* pCells) const;
 
     void Update();          // once per update
     void UpdateCameras();   // once a frame
@@ -48,9 +50,13 @@ public:
 private:
     int FindType(int nTypeID) const;   // -1, and reported: unknown
     std::unique_ptr<CQmProp> CreateProp(int nType, const TWMapProp& record) const;
+    template <class Visit>
+    void ForEachProp(Visit visit) const;
+    template <class Visit>
+    void ForEachMarkedCell(const CQmProp& prop, const NavigationMesh& mesh, Visit visit) const;
     void FadeBefore(const CQmCameraObject& camera);
 
-    std::vector<CQmPassage> m_Passages;   // one for each marked region of the navigation mesh
+    std::vector<CQmPassage> m_Passages;   // one for each marked region of the navigation mesh, and for each cell under walls
     std::vector<std::unique_ptr<CQmProp>> m_vecPassiveProps, m_vecActiveProps;
     std::vector<PROP_TYPE_DATA> m_vecTypeData;
     CQmQuadGrid<CQmProp*> m_PropGrid, m_ActiveGrid;   // all props, and the active ones

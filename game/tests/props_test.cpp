@@ -60,6 +60,20 @@ protected:
         return mesh.FindPath(&path, pStart, start, pGoal, goal);
     }
 
+    /// In the props' list, for a kind of prop that the starter data lack.
+    template <class Change>
+    void ChangeType(int nType, Change change)
+    {
+        const std::string file = Linux("data/prop/SkinList.dat");
+        TWSkinList types;
+        ASSERT_TRUE(types.ReadBinary(ToDrivePath(file).c_str()));
+        for (TWSkinListLine& type : types.m_vecLine)
+            if (type.nBufferIndex == nType)
+                change(type);
+        std::filesystem::remove(file);
+        ASSERT_TRUE(types.WriteBinary(ToDrivePath(file).c_str()));
+    }
+
     static bool IsOpen(float x, float z) { return (World().GetAttribute(x, z) & 3) == 0; }
 
     static void Cut(int nKey)
@@ -82,7 +96,7 @@ TEST_F(Props, AreFoundByNameAndPlace)
     AddProp(ROCK, "Milestone", 3100, 3000);
     AddProp(CRATE, "Crate", 3400, 3000);
     AddProp(ROCK, "MILESTONE", 5000, 3000);   // for the map tool this is another name
-    AddProp(999, "Nothing", 3200, 3000);   // of no type: left out
+    AddProp(999, "Nothing", 3200, 3000);      // of no type: left out
     Start();
     EXPECT_EQ(World().FindProp("mileSTONE")->m_vPos.x, 3100);
     EXPECT_EQ(World().FindProp("MILESTONE")->m_vPos.x, 5000);
@@ -265,6 +279,46 @@ TEST_F(Props, GatesBehindEachOtherEachCloseTheWay)
     }
 }
 
+/// Maps mark the ground under them as they mark the way of a gate.
+TEST_F(Props, NobodyWalksThroughAWallUntilItCrumbles)
+{
+    constexpr float z = 8550;
+    ChangeType(PALISADE, [](TWSkinListLine& type) { type.nPropType = PROP_TYPE_WALL; });
+    ChangeType(CRATE, [](TWSkinListLine& type) { type.nPropType = PROP_TYPE_CRUMBLE; });
+    for (int x = 0; x < 24; ++x)
+        m_Walls.insert({x, 8});
+    for (const int x : {5, 6, 7}) {
+        m_Walls.erase({x, 8});
+        m_Passages.insert({x, 8});
+    }
+    std::fill_n(&m_Map.m_vecAttrCell[size_t(z / 100) * m_Map.m_nAttrWidth + 48], 28, BYTE(GROUND_PASSAGE));
+    m_Map.m_vecAttrCell[size_t(z / 100) * m_Map.m_nAttrWidth + 52] = GROUND_OPEN;   // a door of the author's
+    AddProp(PALISADE, "Wall", 5550, z);
+    AddProp(GATE, "Gate", 6250, z);   // both cover one cell
+    AddProp(CRATE, "Rubble", 7250, z);
+    Start();
+    const auto getGround = [] {
+        std::string ground;
+        for (float x = 4850; x < 7600; x += 100)
+            ground += IsWalkable(World().GetAttribute(x, z)) ? '.' : '#';
+        return ground;
+    };
+    const auto getWays = [] {
+        std::string ways;
+        for (const float x : {5500.0f, 6500.0f, 7500.0f})
+            ways += HasWay({x, 0, 6500}, {x, 0, 10500}) ? '.' : '#';
+        return ways;
+    };
+    EXPECT_EQ(getGround(), "..##.############.......#...");
+    EXPECT_EQ(getWays(), "###");
+    World().FindProp("Rubble")->Break();
+    EXPECT_EQ(getGround(), "..##.############...........");
+    EXPECT_EQ(getWays(), "...");   // round the others
+    static_cast<CQmGateProp&>(*World().FindProp("Gate")).Open();
+    Run(90);
+    EXPECT_EQ(getGround(), "..##.######.................");
+}
+
 TEST_F(Props, EachOfTwoGatesOpensThePassageInWhichItStands)
 {
     for (int x = 0; x < 24; ++x)
@@ -334,16 +388,10 @@ TEST_F(Props, WhoIsThrownOffATowerComesDown)
 /// With props of one's own: a tower that breaks.
 TEST_F(Props, ACrewFallsWithItsTower)
 {
-    const std::string file = Linux("data/prop/SkinList.dat");
-    TWSkinList types;
-    ASSERT_TRUE(types.ReadBinary(ToDrivePath(file).c_str()));
-    for (TWSkinListLine& type : types.m_vecLine)
-        if (type.nBufferIndex == WATCHTOWER) {
-            type.nBroken = 1;
-            type.nLinkID = CRATE + 1;   // its pieces
-        }
-    std::filesystem::remove(file);
-    ASSERT_TRUE(types.WriteBinary(ToDrivePath(file).c_str()));
+    ChangeType(WATCHTOWER, [](TWSkinListLine& type) {
+        type.nBroken = 1;
+        type.nLinkID = CRATE + 1;   // its pieces
+    });
     AddProp(WATCHTOWER, "Broken", 8000, 8000).nParam[0] = SLINGER;
     AddProp(WATCHTOWER, "Whole", 8400, 8000).nParam[0] = SLINGER;
     Start();

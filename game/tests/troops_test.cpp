@@ -1,11 +1,13 @@
 #include "QmCameraObject.h"
 #include "QmGameData.h"
 #include "QmGameObject.h"
+#include "QmGateProp.h"
 #include "QmTroopManager.h"
 #include "QmUnitAI.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "battlefield.h"
+#include "navigationmesh.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 
@@ -36,6 +38,16 @@ protected:
             fWidest = std::max(fWidest, std::hypot(unit.m_Cross.m_Position.x - place.x, unit.m_Cross.m_Position.z - place.y));
         }
         return fWidest;
+    }
+
+    /// The cells of the navigation mesh that a gate would close.
+    static std::vector<int> GetPassage()
+    {
+        std::vector<int> cells;
+        for (const NavigationCell* pCell : World().m_pNavigationMesh->m_CellArray)
+            if (pCell->m_bArea)
+                cells.push_back(pCell->m_nIndex);
+        return cells;
     }
 };
 
@@ -776,7 +788,7 @@ TEST_F(Troops, ComeOutOfAGateThatClosesRoundThem)
     AddTroop("Company", SPEARMAN, FRIENDS, 5500, 8500);
     for (const vector2& goal : {vector2(9500, 9500), vector2(2500, 7500), vector2(5700, 9900), vector2(5200, 5500)}) {
         Start();
-        CQmWorld::GetInstance()->CloseNavEvent(0);
+        CQmPassage(*World().m_pNavigationMesh, GetPassage()).CloseGate();
         CQmTroopObject& company = Troop("Company");
         company.MoveToPoint(goal.x, goal.y);
         Run(600);
@@ -800,7 +812,7 @@ TEST_F(Troops, GetAtThoseWhoStandInAClosedGate)
     AddTroop("Company", SPEARMAN, FRIENDS, 12500, 5500);
     AddTroop("Guards", RAIDER, ENEMIES, 5500, 8500);
     Start();
-    CQmWorld::GetInstance()->CloseNavEvent(0);
+    CQmPassage(*World().m_pNavigationMesh, GetPassage()).CloseGate();
     CQmWorld::GetInstance()->SendTroopAIMessage(Troop("Company").m_hSelf, nAttack);
     Run(1500);
     EXPECT_TRUE(Troop("Company").HasMeleeTargets()) << Troop("Company").m_Pos.x << ", " << Troop("Company").m_Pos.z;
@@ -821,14 +833,11 @@ TEST_F(Troops, TakeAnotherWayWhenAGateClosesBeforeThemOrWaitThere)
         CQmTroopObject& company = Troop("Company");
         company.MoveToPoint(goal.x, goal.y);
         Run(120);
-        std::vector<NavigationCell> open;
-        for (const NavigationCell* pCell : World().m_pNavigationMesh->m_CellArray)
-            if (pCell->m_bArea)
-                open.push_back(*pCell);
-        World().CloseNavEvent(0);
+        CQmPassage passage(*World().m_pNavigationMesh, GetPassage());
+        passage.CloseGate();
         Run(3000);
         EXPECT_EQ(company.GetDistance(goal) < 20, bOtherWay) << company.m_Pos.x << ", " << company.m_Pos.z;
-        World().OpenNavEvent(open, 0);
+        passage.OpenGate();
         Run(900);
         EXPECT_LT(company.GetDistance(goal), 20);
     }
