@@ -577,7 +577,7 @@ public:
     {
         const TwUiWindow& window = GetWindow();
         const int nMode = window.m_nImageMode;
-        if (nID == CLASS_ID || nID == TYPE)
+        if (nID == CLASS_ID || nID == TYPE || nID == DRAG_AND_DROP || IsBetween(nID, REAL_SIZE, ROTATE))   // they are only kept
             return true;
         if (IsBetween(nID, ABSOLUTE_X, RELATIVE_Y))
             return !(window.m_dwStyle & TwUiSTYLE_MOVABLE);
@@ -587,7 +587,7 @@ public:
             return nMode != MODE_UV;
         if (IsBetween(nID, SELBOX_BLOCK_SELECT, SELBOX_BLOCK_DISABLE))
             return nMode != MODE_BLOCK;
-        if (IsBetween(nID, FILE_NAME, ROTATE))
+        if (IsBetween(nID, FILE_NAME, FILE_V2))
             return nMode != MODE_FILE;
         if (window.m_nType != TwUiTYPE_SLIDER)
             return false;
@@ -601,7 +601,7 @@ public:
             return nMode != MODE_UV || nType != TwUiSDTYPE_NORMAL;
         if (IsBetween(nID, BAR1_UV_SELECT, BAR2_UV_DISABLE))
             return nMode != MODE_UV || bBar;
-        return nID == BASE_UV && nMode != MODE_UV;
+        return nID == ACTUAL_SIZE || (nID == BASE_UV && nMode != MODE_UV);
     }
 
     bool IsExpanded(const PropertyCategory& category) const override { return !category.pfnExpanded || category.pfnExpanded(GetWindow()); }
@@ -672,7 +672,12 @@ private:
         }
         if (nWidth <= 0 || nHeight <= 0 || (nWidth == window.m_nWidth && nHeight == window.m_nHeight))
             return;
-        window.SetRect(window.m_nX, window.m_nY, nWidth, nHeight);
+        // Not with SetRect, which brings the controls of a scene that shrinks back into it.
+        const POINT place = window.KeepInside(window.m_nX, window.m_nY, nWidth, nHeight);
+        if (place.x != window.m_nX || place.y != window.m_nY)
+            window.SetPos(place.x, place.y);
+        window.m_nWidth = nWidth;
+        window.m_nHeight = nHeight;
         FitRows(window);
         OnWindowChanged();
     }
@@ -741,9 +746,7 @@ public:
         if (nID < ADD_X) {
             for (TwUiWindow* pWindow : pSystem->m_selection)
                 FindValue(nID)->pfnSet(*pWindow, ToBool(strValue));
-            if (nID != DRAG_AND_DROP)
-                OnWindowChanged();
-            return;
+            return OnWindowChanged();
         }
         constexpr int nRight = 1, nBottom = 3;
         const int nValue = ToNumber(strValue);
@@ -754,6 +757,8 @@ public:
             pSystem->ResizeSelection(nID == ADD_WIDTH ? nRight : nBottom, nAdd, nAdd);
         OnWindowChanged();
     }
+
+    bool IsReadOnly(int nID) const override { return nID == DRAG_AND_DROP; }
 
     void GetRange(int, int* pMin, int* pMax) const override
     {

@@ -416,6 +416,37 @@ TEST_F(UiTool, AChangeThatBringsAControlBackIntoItsSceneCounts)
     m_pProgram->Answer(IDNO);   // to saving, at the end
 }
 
+TEST_F(UiTool, ActualSizeLeavesTheControlsOfASceneInTheirPlaces)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    m_pProgram->Run([] {
+        TwUiWindow& scene = *Find("OptionCaption1")->m_pParent;
+        const auto getPlaces = [&] {
+            std::vector<std::pair<int, int>> places;
+            for (const TwUiWindow* pControl : scene.m_children)
+                places.emplace_back(pControl->m_nX, pControl->m_nY);
+            return places;
+        };
+        const std::vector<std::pair<int, int>> before = getPlaces();
+        const auto button = std::find_if(scene.m_children.begin(), scene.m_children.end(),
+                                         [](const TwUiWindow* pControl) { return g_UiUV.HasUV(pControl->m_nUV[TwUiSTATE_ACTIVE]); });
+        ASSERT_NE(button, scene.m_children.end());
+        scene.m_nImageMode = (*button)->m_nImageMode;
+        scene.m_nUV[TwUiSTATE_ACTIVE] = (*button)->m_nUV[TwUiSTATE_ACTIVE];
+        const TwUiUV& picture = *g_UiUV.FindUV(scene.m_nUV[TwUiSTATE_ACTIVE]);
+        const std::unique_ptr<CPropertySource> pProperties = MakeWindowProperties(scene);
+        for (const PropertyCategory& category : pProperties->GetTable())
+            for (const PropertyRow& row : category.rows)
+                if (!strcmp(row.szCaption, "Actual Size"))
+                    pProperties->OnButton(row.nID);
+        EXPECT_EQ(scene.m_nWidth, picture.right - picture.left);
+        EXPECT_LT(scene.m_nWidth, before.back().first);
+        EXPECT_EQ(getPlaces(), before);
+    });
+    m_pProgram->Answer(IDNO);   // to saving, at the end
+}
+
 TEST_F(UiTool, DeletesASceneWithTheSceneInIt)
 {
     Start();
