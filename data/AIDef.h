@@ -67,7 +67,7 @@ enum ACTION
     DO_APPROACH,               // attribute, animation, which of them, distance to keep, speed or -1.0
     DO_PULL_SELF,              // distance from the target
     DO_PULL_TARGET,            // the same
-    DO_IDLE,                   // attribute, animation, which of them
+    DO_IDLE,                   // attribute, animation, which of them: ends a walk or run, and does nothing to who stands already
     DO_FACE,
     DO_SET_INT,                // "variable", value
     DO_SET_FLOAT,              // the same
@@ -83,7 +83,7 @@ enum ACTION
     DO_ENGAGE,                 // 1 fights the target, 0 no longer
     DO_CLEAR_ENGAGED,
     DO_ENGAGE_MEMORY,          // place in the memory, 1 or 0
-    DO_SET_VALUE,              // value of the unit
+    DO_SET_VALUE,              // in which of its standing animations it stands from the next way on
     DO_CHARGE,                 // 0 0
     DO_CIRCLE,                 // attribute, animation, which of them, speed or -1.0, degrees, distance from the target:
                                // 0 degrees lead behind it, 180 away from it

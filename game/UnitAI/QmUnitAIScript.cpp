@@ -122,7 +122,7 @@ private:
 
     void SkipSeparator()
     {
-        if (!AtEnd() && m_Token->IsOperator())
+        if (!AtEnd() && m_Token->IsOperator() && !m_Token->IsOperator("("))   // which begins the next value
             ++m_Token;
     }
 

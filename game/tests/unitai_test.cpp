@@ -79,6 +79,7 @@ TEST_F(Scripts, OfUnitsDecideByTheirConditions)
         {"IF_TARGET_ALIVE", false},
         {"IF_ENEMIES_NEAR 1000 0 OP_EQUAL", true},
         {"IF_COMPARE (5 + 2 * 3) 21 OP_EQUAL", true},   // from left to right
+        {"IF_COMPARE 21 (5 + 2 * 3) OP_EQUAL", true},
         {"IF_COMPARE 2, 2.5, OP_BELOW", true},
         {"IF_COMPARE _GetUnitAttackAmount 2 OP_EQUAL", true},
         {"IF_COMPARE _GetUnitAttackAmount _GetUnitHorseAttackAmount OP_EQUAL", false},
