@@ -3,6 +3,7 @@
 
 float NoisePower : NoisePower = 6;
 float4x4 ViewInverse : VIEWINVERSE;
+float CardsAtLeast = 0;   // the share that stays however near one comes; programs that show a single model ask for all
 
 texture diffuseTexture;
 sampler2D DiffuseSampler = sampler_state
@@ -23,7 +24,7 @@ float3 Sway(float3 position, float2 uv, float3 world)
 
 MODEL ThinOut(MODEL o)
 {
-    o.normal.x = saturate((length(o.view) - 200) / 350);   // how many cards are left before the lens
+    o.normal.x = max(saturate((length(o.view) - 200) / 350), CardsAtLeast);   // how many cards are left before the lens
     return o;
 }
 

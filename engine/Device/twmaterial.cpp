@@ -257,6 +257,14 @@ void CTwMaterial::ApplyEditableParameter(int nIndex, const void* pValue)
     }
 }
 
+bool CTwMaterial::ShowsCustomParameter(int nCode) const
+{
+    const bool bColor = nCode >= TW_PARAM_MATERIAL_AMBIENT && nCode <= TW_PARAM_MATERIAL_SPECULAR;
+    return m_pEffect && std::any_of(m_Customs.begin(), m_Customs.end(), [&](const CustomParameter& custom) {
+               return custom.nCode == nCode && m_pEffect->GetReadNumbers(custom.hParameter) & (bColor ? 7 : 15);
+           });
+}
+
 D3DXHANDLE CTwMaterial::GetParameterByName(const char* szName) const
 {
     return m_pEffect ? m_pEffect->GetParameterByName(nullptr, szName) : nullptr;

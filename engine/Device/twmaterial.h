@@ -142,6 +142,8 @@ public:
     const std::vector<CustomParameter>& GetCustomParameterTable() const { return m_Customs; }
     int FindCustomParameter(int nCode) const;   // -1 and a report when there is none
     void GetCustomParameterDefault(int nCode, void* pOut) const;
+    /// false: the effect file declares it, but another value shows nothing. Of colours, opacity doesn't count.
+    bool ShowsCustomParameter(int nCode) const;
     int GetCustomParameterList(std::vector<CUSTOM_PARAMETER_INFO>& list) const;
 
     /// While it lives, camera, light and time stay as they are, so that each effect takes them but once.

@@ -88,6 +88,8 @@ public:
     virtual HRESULT SetTexture(D3DXHANDLE pParameter, IDirect3DBaseTexture9* pTexture) = 0;
     /// The packed values; D3DX_DEFAULT bytes = all of them. A texture gives a new reference.
     virtual HRESULT GetValue(D3DXHANDLE pParameter, void* pData, UINT nBytes) = 0;
+    /// Which numbers of a vector the effect's shaders read, a bit each from x on. 0 for what is no float.
+    virtual UINT GetReadNumbers(D3DXHANDLE pParameter) = 0;
 };
 
 HRESULT D3DXCreateEffect(IDirect3DDevice9* pDevice, const void* pText, UINT nBytes, const D3DXMACRO* pMacros, ID3DXInclude* pInclude,

@@ -292,6 +292,36 @@ public:
         return D3DERR_INVALIDCALL;
     }
 
+    UINT GetReadNumbers(D3DXHANDLE pHandle) override
+    {
+        const int nIndex = Find(pHandle);
+        if (nIndex < 0 || m_Program.parameters[size_t(nIndex)].type != D3DXPT_FLOAT)
+            return 0;
+        constexpr std::string_view letters = "xyzw";
+        const EffectParameter& parameter = m_Program.parameters[size_t(nIndex)];
+        const std::string vector = "d3dcF[" + std::to_string(parameter.place / 4) + "]";
+        UINT nRead = 0;
+        const auto look = [&](const std::vector<DWORD>& words) {
+            D3DShaderCode code;
+            if (words.empty() || !D3DUnpackShader(words.data(), code))
+                return;
+            for (size_t at = code.body.find(vector); at != std::string::npos; at = code.body.find(vector, at)) {
+                at += vector.size();
+                if (code.body[at] != '.')
+                    nRead = 15;
+                else
+                    while (letters.find(code.body[++at]) != std::string_view::npos)
+                        nRead |= 1u << letters.find(code.body[at]);
+            }
+        };
+        for (const EffectTechnique& technique : m_Program.techniques)
+            for (const EffectPass& pass : technique.passes) {
+                look(pass.vertexShader);
+                look(pass.pixelShader);
+            }
+        return nRead >> parameter.place % 4 & ((1u << parameter.columns) - 1);
+    }
+
     HRESULT SetTechnique(D3DXHANDLE pHandle) override
     {
         if (!IsTechnique(pHandle))

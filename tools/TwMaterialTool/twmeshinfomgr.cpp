@@ -363,6 +363,14 @@ int CTwMeshInfoMgr::SetParameter(int nSubMesh, const char* szName, int nCode, co
     return 0;
 }
 
+void CTwMeshInfoMgr::ShowWholeFoliage() const
+{
+    constexpr float fAll = 1000;   // also of textures that repeat
+    for (const CTwSubMeshInfo& subMesh : m_SubMeshes)
+        if (CTwMaterial* pMaterial = subMesh.nMaterial == -1 ? nullptr : Kernel().GetMaterial(subMesh.nMaterial))
+            pMaterial->SetFloat(pMaterial->GetParameterByName("CardsAtLeast"), fAll);
+}
+
 std::set<std::string> CTwMeshInfoMgr::GetMissingTextures() const
 {
     std::set<std::string> files;

@@ -86,6 +86,8 @@ public:
     void SetTwoSide(int nSubMesh, bool bEnable);
     void SetAlphaAlign(int nSubMesh, bool bEnable);
     void ToggleSubMeshHidden(int nSubMesh);
+    /// Leaves are thinned out before the lens of a battle, not here.
+    void ShowWholeFoliage() const;
     void DecreaseLOD();
     void IncreaseLOD();
     /// Files that are part of the skin but could not be read.

@@ -537,6 +537,7 @@ void CTwMTBridge::Render()
     m_pKernel->SetUILayer(-1);
     DrawStatus();
     UpdateModelTransform();
+    m_MeshInfo.ShowWholeFoliage();
     PlaceLights();
     const DWORD nBackground = 0xFF000000 | DWORD(GetRValue(m_nBackground) << 16 | GetGValue(m_nBackground) << 8 | GetBValue(m_nBackground));
     m_pKernel->GetDevice()->Clear(nBackground, 1, 0);

@@ -154,9 +154,11 @@ void CTwPropertyControl::AddParameters(int nSubMesh)
     CXTPPropertyGridItem* pCategory = m_wndPropertyGrid.AddCategory("Fx Settrings");
     pCategory->SetID(CATEGORY_SUBMESH);
     UINT nID = ITEM_PARAMETER;
-    for (const CUSTOM_PARAMETER_INFO& parameter : MeshInfo().GetSubMesh(nSubMesh).Parameters) {
+    const CTwSubMeshInfo& subMesh = MeshInfo().GetSubMesh(nSubMesh);
+    const CTwMaterial* pMaterial = Kernel().GetMaterial(subMesh.nMaterial);
+    for (const CUSTOM_PARAMETER_INFO& parameter : subMesh.Parameters) {
         const float* f = parameter.fValue;
-        const VALUE_FORM form = GetForm(parameter.nCode);
+        const VALUE_FORM form = pMaterial && pMaterial->ShowsCustomParameter(parameter.nCode) ? GetForm(parameter.nCode) : FORM_NONE;
         if (form == FORM_COLOR)
             Add(pCategory, new CTwColorItem(parameter.szName, f), nID);
         else if (form == FORM_VECTOR)

@@ -91,6 +91,34 @@ TEST_F(Models, AreShownPaintedAndSaved)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(Models, OfferWhatTheirEffectShowsAndLoseNoLeavesNearBy)
+{
+    Start();
+    Open(GetPath("prop\\Crate_BR.tm"));
+    SelectSubMesh();
+    const auto offers = [](const char* szEffect) {
+        EXPECT_EQ(Info().SetFx(0, (Bridge().GetFxFolder() + szEffect).c_str()), 0);
+        CTwPropertyControl::GetInstance()->ShowSubMesh(0);
+        std::string offered;
+        for (const char* szValue : {"MaterialAmbient", "MaterialDiffuse", "WaterSpeed", "uvanimation_scale"})
+            if (CTwPropertyControl::GetInstance()->GetGrid().FindItem(szValue))
+                offered += std::string(szValue) + ' ';
+        return offered;
+    };
+    m_pProgram->Run([&] {
+        EXPECT_EQ(offers("Water.fx"), "WaterSpeed ");
+        EXPECT_EQ(offers("Sky.fx"), "");
+        EXPECT_EQ(offers("FxMesh.fx"), "MaterialAmbient uvanimation_scale ");
+        EXPECT_EQ(offers("Diffuse.fx"), "MaterialAmbient MaterialDiffuse ");
+        EXPECT_EQ(offers("Foliage.fx"), "MaterialAmbient MaterialDiffuse ");
+    });
+    const HWND hView = m_pProgram->Run([] { return CMainFrame::GetActive3DView()->m_hWnd; });
+    RECT client;
+    GetClientRect(hView, &client);
+    EXPECT_TRUE(m_pProgram->WaitFor([&] { return m_pProgram->Pixel(hView, client.right / 2, client.bottom / 2) != RGB(100, 100, 100); }));
+    m_pProgram->Answer(IDNO);   // to saving, at the end
+}
+
 TEST_F(Models, TurnWithTheMouse)
 {
     Start();
