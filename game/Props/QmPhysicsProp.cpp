@@ -1,7 +1,6 @@
 #include "QmPhysicsProp.h"
 
 #include "QmGameObject.h"
-#include "QmGateProp.h"
 #include "QmItem.h"
 #include "QmPhysicsLoader.h"
 #include "QmTroopObject.h"
@@ -58,7 +57,7 @@ void CQmDynamicProp::Process()
     m_pActor->GetGlobalPosition(m_vPos);
     if (!m_bLeftItsPlace && std::hypot(m_vPos.x - m_Frame.m_Position.x, m_vPos.z - m_Frame.m_Position.z) > m_fRadius) {
         m_bLeftItsPlace = true;
-        CQmWorld::GetInstance()->StampPropAttribute(*this, false);   // units walk where it stood
+        OpenGround();
     }
     D3DXVECTOR3 speed;
     m_pActor->GetLinearVelocity(speed);
@@ -161,9 +160,7 @@ void CQmBreakableProp::Shatter()
     m_bBroken = true;
     m_nLooseUpdates = LOOSE_UPDATES;
     ReleaseActor();
-    CQmWorld::GetInstance()->StampPropAttribute(*this, false);
-    for (CQmPassage* pPassage : m_Passages)
-        pPassage->OpenGate();
+    OpenGround();
     DropCrew();
     Kernel().DeleteObject(m_nObjectIndex);
     m_nObjectIndex = Kernel().CreateClothObjectFromSkin(m_nPiecesSkin, m_pPieces, &m_Frame.GetMatrix());

@@ -57,6 +57,13 @@ void CQmProp::AddPassage(CQmPassage* pPassage)
     pPassage->CloseGate();
 }
 
+void CQmProp::OpenGround()
+{
+    CQmWorld::GetInstance()->StampPropAttribute(*this, false);
+    for (CQmPassage* pPassage : m_Passages)
+        pPassage->OpenGate();
+}
+
 void CQmProp::Render() { Show(nullptr); }
 
 static void MakeTransparent(int nObject, const float& fAlpha)

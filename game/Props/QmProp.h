@@ -72,6 +72,7 @@ public:
     CSmartPtr m_hCrew;                               // the troop that stands on it
 
 protected:
+    void OpenGround();                     // under what is gone
     void Show(const D3DXMATRIX* pPlace);   // null: where it stands
 
     CTwCross m_Frame;
