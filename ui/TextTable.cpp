@@ -163,12 +163,13 @@ bool TextTable::Remove(int nID)
     return pEntry;
 }
 
-bool TextTable::ChangeID(int nOld, int nNew)
+bool TextTable::ChangeID(int nOld, int nNew, int nTwin)
 {
-    Entry* pEntry = Find(nOld);
-    if (!pEntry || HasID(nNew))
+    const Entry* pFirst = Find(nOld);
+    const int nEntry = pFirst ? int(pFirst - m_Entries.data()) + nTwin : GetCount();
+    if (nEntry >= GetCount() || m_Entries[nEntry].nID != nOld || HasID(nNew))
         return false;
-    pEntry->nID = nNew;
+    m_Entries[nEntry].nID = nNew;
     Sort();
     return true;
 }

@@ -28,7 +28,7 @@ public:
     // false: the number is taken, or there is none
     bool Add(int nID, const char* szText, const char* szDefine);
     bool Remove(int nID);
-    bool ChangeID(int nOld, int nNew);
+    bool ChangeID(int nOld, int nNew, int nTwin = 0);   // of several texts with this number the one at that place
     bool SetText(int nID, const char* szText);
     bool SetDefine(int nID, const char* szDefine);
     /// Whether the reader takes the text's line, with its number and define, as one.

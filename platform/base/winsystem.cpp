@@ -149,7 +149,7 @@ int AnswerMessageBox(const char* szText, const char* szCaption, UINT nType)
         return bSecond ? IDCANCEL : IDOK;
     case MB_YESNO:
     case MB_YESNOCANCEL:
-        return bSecond ? IDNO : IDYES;
+        return nType & MB_DEFBUTTON3 ? IDCANCEL : bSecond ? IDNO : IDYES;
     }
     return IDOK;
 }

@@ -35,6 +35,7 @@ enum : UINT
     MB_ICONWARNING = 48,
     MB_ICONINFORMATION = 64,
     MB_DEFBUTTON2 = 256,
+    MB_DEFBUTTON3 = 512,
 };
 enum
 {

@@ -62,7 +62,8 @@ int ShowMessageBox(HWND hOwner, const char* szText, const char* szCaption, UINT 
     }
     ReleaseCapture();
     const std::vector<int> buttons = GetButtons(nType);
-    const int nDefault = nType & MB_DEFBUTTON2 && buttons.size() > 1 ? buttons[1] : buttons[0];
+    const size_t nDefaultButton = nType & MB_DEFBUTTON3 ? 2 : nType & MB_DEFBUTTON2 ? 1 : 0;
+    const int nDefault = buttons[std::min(nDefaultButton, buttons.size() - 1)];
     int nAnswer = 0;
     if (g_Answers.pfnButton && g_Answers.pfnButton(szText, &nAnswer))
         return nAnswer;

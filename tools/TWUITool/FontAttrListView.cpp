@@ -119,7 +119,7 @@ void CFontAttrListView::RemoveAttribute(int nAttr)
     if (!hItem)
         return;
     const CString strText = CString("It eliminates Font Attribute : ") + g_UiFontAttr.GetAttrName(nAttr) + '?' +
-                            DescribeLayouts(REFERENCE_FONT, {g_UiFontAttr.GetAttrName(nAttr)});
+                            DescribeUsers(REFERENCE_FONT, {g_UiFontAttr.GetAttrName(nAttr)});
     if (MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
     CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES);

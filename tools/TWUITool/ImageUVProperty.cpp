@@ -89,7 +89,7 @@ void CImageUVProperty::DeleteSelectedUV()
     const int nUV = g_UiUV.m_nSelectedUV;
     if (nUV == -1)
         return;
-    const CString strText = "It eliminates the UV it is selected?" + DescribeLayouts(REFERENCE_PIECE, {std::to_string(nUV)});
+    const CString strText = "It eliminates the UV it is selected?" + DescribeUsers(REFERENCE_PIECE, {std::to_string(nUV)});
     if (AfxGetMainWnd()->MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
     g_UiUV.DeleteUV(nUV);

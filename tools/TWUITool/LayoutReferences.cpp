@@ -1,4 +1,6 @@
 #include "LayoutReferences.h"
+#include "TWMapReport.h"
+#include "TWTriggerManager.h"
 #include "TwUiStore.h"
 #include "TwUiSystem.h"
 #include "TwUiTableFile.h"
@@ -6,6 +8,7 @@
 #include "filenames.h"
 #include "tpGrammer.h"
 #include "twfileio.h"
+#include "twkernel.h"
 #include <algorithm>
 #include <regex>
 
@@ -81,6 +84,22 @@ void AddWindows(TwUiClassIDManager& table, const std::string& layout)
     for (const LayoutWindow& window : FindWindows(layout))
         windows.AddClassInfo(window.nClass, window.nType, window.name.empty() ? "Window" : window.name.c_str());
     table.AddMissing(windows);
+    table.Prefer(windows);
+}
+
+std::string MoveScene(const std::string& layout, int nOld, int nNew)
+{
+    static const std::regex number("CLASSID\\s{0,50}[=(]\\s{0,50}(-?\\d{1,10})", std::regex::icase | std::regex::optimize);
+    std::string text;
+    auto copied = layout.begin();
+    for (std::sregex_iterator match(layout.begin(), layout.end(), number), end; match != end; ++match) {
+        const int nClass = atoi((*match)[1].str().c_str());
+        if (!TwUiClassIDManager::IsInScene(nClass, nOld))
+            continue;
+        text.append(copied, (*match)[1].first).append(std::to_string(nClass - nOld + nNew));
+        copied = (*match)[1].second;
+    }
+    return text.append(copied, layout.end());
 }
 
 std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::string>& values)
@@ -101,12 +120,51 @@ std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::strin
     return layouts;
 }
 
-CString DescribeLayouts(LayoutReference kind, const std::set<std::string>& values)
+static bool HasText(const TWTriggerManager& triggers, const CTwTriggerBase& owner, const std::set<std::string>& texts)
+{
+    const auto hasText = [&](const auto& pItem) {
+        return std::any_of(pItem->m_Params.begin(), pItem->m_Params.end(), [&](const TWTriggerDefaultData& param) {
+            const bool bText = param.IsInteger() && strcmp(triggers.GetParamName(param.m_nDefIndex), "TextID") == 0;
+            return bText && texts.contains(std::to_string(param.GetInt()));
+        });
+    };
+    return std::any_of(owner.m_Actions.begin(), owner.m_Actions.end(), hasText) ||
+           std::any_of(owner.m_Conditions.begin(), owner.m_Conditions.end(), hasText);
+}
+
+static std::vector<CString> FindMaps(const std::set<std::string>& texts)
+{
+    const std::string folder = Kernel().GetFullName("map\\");
+    const std::vector<std::string> files = FindFileNames(folder + "*.twtrg");
+    std::vector<CString> maps;
+    if (files.empty())
+        return maps;
+    const auto pfnReport = std::exchange(g_pfnMapReport, [](const char*) {});   // one that cannot be read uses nothing
+    TWTriggerManager triggers(true);
+    for (const std::string& file : files) {
+        const auto hasText = [&](const auto& pOwner) { return HasText(triggers, *pOwner, texts); };
+        if (triggers.LoadBinary((folder + file).c_str()) && (std::any_of(triggers.m_Triggers.begin(), triggers.m_Triggers.end(), hasText) ||
+                                                             std::any_of(triggers.m_Events.begin(), triggers.m_Events.end(), hasText)))
+            maps.push_back(folder + file);
+    }
+    g_pfnMapReport = pfnReport;
+    return maps;
+}
+
+CString ListUsers(LayoutReference kind, const std::set<std::string>& values)
 {
     CString strText;
     for (const CString& strLayout : FindLayouts(kind, values))
         strText += '\n' + strLayout;
-    return strText.empty() ? "" : "\n\nThese layouts use it and will lose it:\n" + strText;
+    for (const CString& strMap : kind == REFERENCE_TEXT ? FindMaps(values) : std::vector<CString>())
+        strText += '\n' + strMap;
+    return strText;
+}
+
+CString DescribeUsers(LayoutReference kind, const std::set<std::string>& values)
+{
+    const CString strUsers = ListUsers(kind, values);
+    return strUsers.empty() ? "" : "\n\nThese files use it and will lose it:\n" + strUsers;
 }
 
 bool RenameFontInLayouts(const std::vector<CString>& layouts, const std::string& old, const std::string& name)

@@ -25,6 +25,9 @@ std::vector<LayoutWindow> FindWindows(const std::string& layout);
 /// Those that the table lacks get the names that they have in the layout.
 void AddWindows(TwUiClassIDManager& table, const std::string& layout);
 
+/// The layout's text with another number of a scene, which the numbers of its controls hold.
+std::string MoveScene(const std::string& layout, int nOld, int nNew);
+
 /// Path and text of the saved layouts.
 std::vector<std::pair<CString, std::string>> ReadLayouts();
 
@@ -34,8 +37,11 @@ std::set<std::string> FindReferences(LayoutReference kind, const std::string& la
 /// The saved layouts that refer to one of these, and the open one as it is shown.
 std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::string>& values);
 
-/// The same for a question, behind what shall be done; empty: there are none.
-CString DescribeLayouts(LayoutReference kind, const std::set<std::string>& values);
+/// The same and the maps whose triggers show such texts, a line each.
+CString ListUsers(LayoutReference kind, const std::set<std::string>& values);
+
+/// For a question, behind what shall be done; empty: there are none.
+CString DescribeUsers(LayoutReference kind, const std::set<std::string>& values);
 
 /// For SaveFiles: the layouts get the new name of a font look. false: one could not be read or written.
 bool RenameFontInLayouts(const std::vector<CString>& layouts, const std::string& old, const std::string& name);

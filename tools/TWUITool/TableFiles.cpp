@@ -86,7 +86,7 @@ static bool AskWhetherTheirs(LayoutReference kind, const std::map<int, std::stri
         strRows += "\n... " + std::to_string(rows.size()) + " in all";
     const CString strText =
         bGone ? CString("Somebody has removed these ") + names[kind] + ", or has put an older table back:\n" + strRows +
-                    DescribeLayouts(kind, values) + "\n\nRemove them here, too?"
+                    DescribeUsers(kind, values) + "\n\nRemove them here, too?"
               : CString("Another program has changed these ") + names[kind] + ", too:\n" + strRows + "\n\nSave yours in their place?";
     return (AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES) == bGone;
 }

@@ -3,6 +3,7 @@
 #include "LayoutReferences.h"
 #include "TextTableSet.h"
 #include "TextTools.h"
+#include "TwUiToolDoc.h"
 #include "resource.h"
 #include <algorithm>
 
@@ -137,6 +138,8 @@ void CTextTableDlg::OnEditRow()
         MessageBox("Select the item which it will change.", "Warninng!!", MB_OK | MB_ICONWARNING);
         return;
     }
+    if (!IsSingle(m_nID))
+        return;
     CEditTextTable dialog(m_nID, m_List.GetItemText(nRow, COLUMN_TEXT), m_List.GetItemText(nRow, COLUMN_DEFINE), this);
     if (dialog.DoModal() != IDOK)
         return;
@@ -155,9 +158,11 @@ void CTextTableDlg::OnRemove()
         MessageBox("Select item", "Warning!!", MB_OK | MB_ICONWARNING);
         return;
     }
+    if (!IsSingle(m_nID))
+        return;
     const CString strText = "It eliminates \n TextId : " + m_List.GetItemText(nRow, COLUMN_ID) +
                             "\n Text : " + m_List.GetItemText(nRow, COLUMN_TEXT) + "\n Sound : " + m_List.GetItemText(nRow, COLUMN_DEFINE) +
-                            "\n from the document?" + DescribeLayouts(REFERENCE_TEXT, {std::to_string(m_nID)});
+                            "\n from the document?" + DescribeUsers(REFERENCE_TEXT, {std::to_string(m_nID)});
     if (MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
     g_TextTableSet.Remove(std::exchange(m_nID, -1));
@@ -179,6 +184,8 @@ void CTextTableDlg::BeginCellEdit(int nRow, int nColumn)
         MessageBox("Enter the Text!", "Warning!!", MB_OK | MB_ICONWARNING);
         return;
     }
+    if (!IsSingle(int(m_List.GetItemData(nRow))))
+        return;
     m_List.EnsureVisible(nRow);
     RECT rect = m_List.GetSubItemRect(nRow, nColumn);
     rect.top -= 2;
@@ -200,10 +207,19 @@ void CTextTableDlg::HideCellEdit()
     m_List.SetFocus();
 }
 
+bool CTextTableDlg::IsSingle(int nID)
+{
+    const CTextTableSet before = g_TextTableSet;
+    if (nID == NEW_ROW || (CTwUiToolDoc::PartTexts(nID) && g_TextTableSet == before))
+        return true;
+    FillList();
+    return false;
+}
+
 /// Layouts show a text by its number.
 bool CTextTableDlg::ChangeID(int nOld, int nNew)
 {
-    const CString strLayouts = DescribeLayouts(REFERENCE_TEXT, {std::to_string(nOld)});
+    const CString strLayouts = DescribeUsers(REFERENCE_TEXT, {std::to_string(nOld)});
     const CString strText = "Text " + std::to_string(nOld) + " becomes text " + std::to_string(nNew) + '?' + strLayouts;
     if (!strLayouts.empty() && MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return false;

@@ -40,6 +40,7 @@ private:
     bool ApplyCell(int nID, int nColumn, const CString& strText);
     bool AddText(int nID, const CString& strText, const CString& strDefine);
     bool ChangeID(int nOld, int nNew);   // false: it keeps the old one
+    bool IsSingle(int nID);              // false: two texts had the number, of which the user may have given one another
     void HideCellEdit();
     bool OnCellKey(UINT nKey);
 

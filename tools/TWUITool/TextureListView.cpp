@@ -65,7 +65,7 @@ void CTextureListView::DeleteCurrentTexture()
     for (const TwUiUV& uv : *pPieces)
         pieces.insert(std::to_string(uv.nID));
     const CString strText =
-        "The UV List of the Texture it is selected all are eliminated.\n It eliminates?" + DescribeLayouts(REFERENCE_PIECE, pieces);
+        "The UV List of the Texture it is selected all are eliminated.\n It eliminates?" + DescribeUsers(REFERENCE_PIECE, pieces);
     if (MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
     g_UiUV.DeleteTexture(nTexture);

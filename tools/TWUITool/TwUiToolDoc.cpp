@@ -95,6 +95,7 @@ void CTwUiToolDoc::OnSystemReady()
     for (const auto& [path, nLine] : tpGrammer::s_damaged)
         ReportFile(path, "The file cannot be read to its end. Saving would lose the rest.",
                    "Line " + std::to_string(nLine) + " is damaged.");
+    PartTexts();
     const CString strFile = std::exchange(m_strFile, NO_FILE);
     if (strFile == NO_FILE || !OnOpenDocument(strFile.c_str()))
         OnNewDocument();
@@ -200,7 +201,7 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     ClearHistory();              // it holds the old pictures, also against new ones of their names
     Kernel().ReloadTextures();   // pictures show as they are now
     g_UiUV.LoadMissingPictures();
-    LoadClasses(ReadLayout(szPath));
+    LoadClasses(szPath);
     TwUiSystem* pSystem = TwUiSystem::GetInstance();
     pSystem->LoadFile(szPath);
     for (const auto& [hClass, pItem] : pSystem->pLoader->GetClasses()) {
@@ -219,16 +220,18 @@ bool CTwUiToolDoc::OnOpenDocument(const char* szPath)
     return true;
 }
 
-void CTwUiToolDoc::LoadClasses(const std::string& layout)
+void CTwUiToolDoc::LoadClasses(const char* szLayout)
 {
     g_UiClassID.Load();
     m_Tables.NoteClasses();
-    AddWindows(g_UiClassID, layout);
-    std::string all = layout;
+    std::string all = szLayout ? ReadLayout(szLayout) : "";   // it may lie in another folder
     for (const auto& [strLayout, text] : ReadLayouts())
         all += text;
     for (const LayoutWindow& window : FindWindows(all))
         TwUiClassIDManager::s_used.insert(window.nClass);
+    PartScenes();
+    if (szLayout)
+        AddWindows(g_UiClassID, ReadLayout(szLayout));
 }
 
 void CTwUiToolDoc::OnFileSave()
@@ -239,8 +242,10 @@ void CTwUiToolDoc::OnFileSave()
 
 void CTwUiToolDoc::TakeOverTables()
 {
-    if (ReadTables())
-        ShowTables();
+    if (!ReadTables())
+        return;
+    PartTexts();
+    ShowTables();
 }
 
 bool CTwUiToolDoc::ReadTables(int* pFont)

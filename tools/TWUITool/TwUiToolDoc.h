@@ -66,6 +66,9 @@ public:
     /// For the control that shall show it, else for a page. The next picture that is loaded must be this one.
     static ImageFile ChooseImageFile(const TwUiWindow* pFor = nullptr);
 
+    /// Where two texts have one number, that one or any, the user chooses which gets another. false: there still are two.
+    static bool PartTexts(int nOnly = -1);
+
     // Editing
     /// Asks for the class name and makes a window there, which is selected; false: nothing was made.
     bool CreateControlAt(int nType, int x, int y);
@@ -125,7 +128,10 @@ private:
     void RenumberClasses(const std::map<int, int>& moved);
     bool RenameFontEverywhere(int nAttr, const CString& strName);
     /// The names of windows: as the table has them, and those of the layout that it lacks.
-    void LoadClasses(const std::string& layout = "");
+    void LoadClasses(const char* szLayout = nullptr);
+    /// The same for scenes, once for each number. Layouts are saved with the new one.
+    void PartScenes();
+    void MoveScene(int nID, const std::vector<CString>& layouts);   // to a free number
     void ClearLayout();
     void ClearHistory();
     void OnEdited();
@@ -141,6 +147,7 @@ private:
     static TwUiWindow* RecreateWindow(const TwUiWindow& copy, TwUiWindow* pParent);
 
     CTableFiles m_Tables;
+    std::set<int> m_AskedScenes;   // numbers that two of them have, or had
     CString m_strFile;
     int m_nChanges = 0;   // since the last save or load
     bool m_bLanguageChosen = false;

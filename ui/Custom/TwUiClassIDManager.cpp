@@ -13,7 +13,6 @@ TwUiClassIDManager g_UiClassID;
 namespace {
 
 constexpr const char* LIST_FILE = "TwUiClassID.txt";
-constexpr int LAYER_STEP = 0x100000;
 constexpr int TYPE_SHIFT = 12;
 
 }
@@ -87,6 +86,13 @@ std::map<int, int> TwUiClassIDManager::FindMoves(const std::vector<const TwUiCla
     return moved;
 }
 
+void TwUiClassIDManager::Prefer(const TwUiClassIDManager& other)
+{
+    std::stable_sort(m_pClassInfo.begin(), m_pClassInfo.end(), [&](const ClassInfo& a, const ClassInfo& b) {
+        return a.nID == b.nID ? other.Has(a) && !other.Has(b) : unsigned(a.nID) < unsigned(b.nID);
+    });
+}
+
 void TwUiClassIDManager::Renumber(const std::map<int, int>& moved)
 {
     for (ClassInfo& info : m_pClassInfo)
@@ -98,10 +104,11 @@ void TwUiClassIDManager::Renumber(const std::map<int, int>& moved)
 void TwUiClassIDManager::Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now, const std::function<bool(int nID)>& isUsed)
 {
     constexpr int nNoOther = 1;   // ids were found before
+    const TwUiClassIDManager before = *this;
     const TwUiSides<ClassInfo> sides = {m_pClassInfo, base.m_pClassInfo, now.m_pClassInfo};
     TwUiMergeTable<ClassInfo>({sides}, nNoOther, &ClassInfo::Name, {isUsed, [](const auto&, bool bGone) { return bGone; }});
     TwUiPartTwins<ClassInfo>(sides, &ClassInfo::Name);
-    Sort();
+    Prefer(before);
 }
 
 void TwUiClassIDManager::Sort()
@@ -114,6 +121,11 @@ const TwUiClassIDManager::ClassInfo* TwUiClassIDManager::Find(int nID) const
 {
     const auto found = std::find_if(m_pClassInfo.begin(), m_pClassInfo.end(), [=](const ClassInfo& info) { return info.nID == nID; });
     return found == m_pClassInfo.end() ? nullptr : &*found;
+}
+
+bool TwUiClassIDManager::Has(const ClassInfo& info) const
+{
+    return std::find(m_pClassInfo.begin(), m_pClassInfo.end(), info) != m_pClassInfo.end();
 }
 
 int TwUiClassIDManager::NewClassID(int nType, const char* szName, int nLayerID, const std::set<int>& kept)
@@ -156,12 +168,14 @@ void TwUiClassIDManager::SetName(int nID, const char* szName)
         const_cast<ClassInfo*>(pInfo)->Name = szName;
 }
 
-bool TwUiClassIDManager::Remove(int nID)
+bool TwUiClassIDManager::Remove(int nID, const char* szName)
 {
-    const ClassInfo* pInfo = Find(nID);
-    if (pInfo)
-        m_pClassInfo.erase(m_pClassInfo.begin() + (pInfo - m_pClassInfo.data()));
-    return pInfo;
+    const auto found = std::find_if(m_pClassInfo.begin(), m_pClassInfo.end(),
+                                    [=](const ClassInfo& info) { return info.nID == nID && (!szName || info.Name == szName); });
+    if (found == m_pClassInfo.end())
+        return false;
+    m_pClassInfo.erase(found);
+    return true;
 }
 
 int TwUiClassIDManager::GetClassID(int i) const { return i >= 0 && i < GetCount() ? m_pClassInfo[i].nID : -1; }

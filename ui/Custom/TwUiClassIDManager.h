@@ -26,17 +26,20 @@ public:
     void Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now, const std::function<bool(int nID)>& isUsed);
     /// Windows without an entry get their old one again, under another name if that is taken.
     void AddMissing(const TwUiClassIDManager& other);
+    /// Of windows that two people made under one id those come first that the other one knows by their names.
+    void Prefer(const TwUiClassIDManager& other);
 
     /// Makes an id, none of those that are kept for others; the name must be free. A control's id holds its layer's.
     int NewClassID(int nType, const char* szName, int nLayerID, const std::set<int>& kept = {});
     /// Ids that saved layouts may still use without a name in the table. No new layer gets one of them; a control that is made in
     /// the place of a removed one gets its id, by which the game finds it.
     static inline std::set<int> s_used;
+    static bool IsInScene(int nID, int nLayerID) { return (nID & ~(LAYER_STEP - 1)) == nLayerID; }   // or the scene itself
     bool AddClassInfo(int nID, int nType, const char* szName);
     void MakeUniqueName(char* szName) const;   // may append a few characters
     bool HasName(const char* szName) const;
     void SetName(int nID, const char* szName);
-    bool Remove(int nID);
+    bool Remove(int nID, const char* szName = nullptr);   // of several with that id the one with this name
 
     int GetCount() const { return int(m_pClassInfo.size()); }
     int GetClassID(int i) const;          // -1: no such entry
@@ -44,6 +47,8 @@ public:
     const char* GetName(int nID) const;   // null: unknown
 
 private:
+    static constexpr int LAYER_STEP = 0x100000;
+
     struct ClassInfo
     {
         int nID;
@@ -53,6 +58,7 @@ private:
         bool operator==(const ClassInfo&) const = default;
     };
     const ClassInfo* Find(int nID) const;
+    bool Has(const ClassInfo& info) const;
     void Sort();
 
     std::vector<ClassInfo> m_pClassInfo;

@@ -171,7 +171,8 @@ TEST(Boxes, AnswerFromTheQueueElseByDefault)
     program.Answer(IDNO);
     EXPECT_EQ(program.Run([] { return AfxMessageBox("저장?", MB_YESNOCANCEL); }), IDNO);
     EXPECT_EQ(program.Run([] { return AfxMessageBox("Again?", MB_YESNO | MB_DEFBUTTON2); }), IDNO);
-    EXPECT_EQ(program.Boxes(), (std::vector<CString>{"저장?", "Again?"}));
+    EXPECT_EQ(program.Run([] { return AfxMessageBox("Which?", MB_YESNOCANCEL | MB_DEFBUTTON3); }), IDCANCEL);
+    EXPECT_EQ(program.Boxes(), (std::vector<CString>{"저장?", "Again?", "Which?"}));
 
     program.ChooseFile("C:\\data\\새 지도.twmap");
     program.Run([] {

@@ -124,6 +124,19 @@ bool CTextTableSet::ChangeID(int nOld, int nNew)
            ChangeAll([=](TextTable& table, int) { return table.ChangeID(nOld, nNew); });
 }
 
+bool CTextTableSet::PartTwins(int nID, int nTwin)
+{
+    const int nNew = FindFreeID();
+    if (!IsEnglish() || nNew == -1 || !ChangeAll([=](TextTable& table, int) { return table.ChangeID(nID, nNew, nTwin); }))
+        return false;
+    for (const int n : {nID, nNew}) {
+        char szText[2000], szDefine[2000];
+        GetText(n, sizeof szText, szText, szDefine);
+        Add(n, szText, szDefine);
+    }
+    return true;
+}
+
 bool CTextTableSet::SetText(int nID, const char* szText)
 {
     const std::string* pText = nID < ID_LIMIT && GetTable() ? GetTable()->FindText(nID) : nullptr;

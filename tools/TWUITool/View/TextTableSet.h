@@ -27,6 +27,9 @@ public:
     bool Add(int nID, const char* szText, const char* szDefine);
     bool Remove(int nID);
     bool ChangeID(int nOld, int nNew);
+    /// Two texts have one number: the first or the second of them gets a free one. A language that has only one of them gets the
+    /// other in English.
+    bool PartTwins(int nID, int nTwin);
     bool SetText(int nID, const char* szText);
     bool SetDefine(int nID, const char* szDefine);
 

@@ -469,6 +469,7 @@ TEST_F(UiTool, DeletesASceneWithTheSceneInIt)
 
 TEST_F(UiTool, LayoutsKeepWhatTheyUseOfTheTables)
 {
+    AddParts({"data/map", "data/TWTriggerParameter.txt", "data/TWConditionActionList_KOR.txt"});
     Start();
     GuiProgram& program = *m_pProgram;
     Open("Menu\\UiOption.uit");
@@ -514,6 +515,7 @@ TEST_F(UiTool, LayoutsKeepWhatTheyUseOfTheTables)
     // What is deleted is told with the layouts that show it.
     const auto find = [&](LayoutReference kind, const char* szValue) { return program.Run([=] { return FindLayouts(kind, {szValue}); }); };
     EXPECT_EQ(find(REFERENCE_TEXT, "31"), std::vector<CString>{GetPath("Menu\\UiOption.uit")});
+    EXPECT_EQ(m_pProgram->Run([] { return ListUsers(REFERENCE_TEXT, {"2000"}); }), '\n' + GetPath("map\\Greyford.twtrg"));
     EXPECT_EQ(find(REFERENCE_FONT, "FA_OTHER"), std::vector<CString>{});
     program.Command(ID_MODE_TOOLBOX);
     Select({"OptionCaption2"});
@@ -760,6 +762,82 @@ TEST_F(UiTool, AnOlderTableThatSomebodyPutsBackRemovesNothingUnasked)
         EXPECT_NE(ReadBytes(getPath("ENG")).find("my caption"), CString::npos);
         EXPECT_NE(ReadBytes(getPath("JPN")).find("my caption"), CString::npos);
         WriteBytes(getPath("ENG"), strShort);
+    }
+}
+
+TEST_F(UiTool, OfTwoTextsWithOneNumberTheUserChoosesWhichGetsAnother)
+{
+    constexpr int nID = 500;
+    for (const CString strLanguage : {"ENG", "KOR", "JPN"}) {   // as version control joins two people's tables
+        const CString strTable = Drive("data") + "\\text\\" + strLanguage + "\\DefaultTextTable0000_" + strLanguage + ".txt";
+        const CString strTheirs = strLanguage == "JPN" ? "" : "500\t\"theirs " + strLanguage + "\"\n";
+        WriteBytes(strTable, ReadBytes(strTable) + "500\t\"mine " + strLanguage + "\"\n" + strTheirs);
+    }
+    Start(0, 1);   // says so, and a no one's answer changes nothing
+    Open("Menu\\UiOption.uit");
+    m_pProgram->Run([] {
+        Find("OptionCaption2")->SetTextID(nID);
+        CTwUiToolDoc::Get()->TakeSnapshot();
+    });
+    const HWND hDialog = OpenTexts();
+    const HWND hList = m_pProgram->Child(hDialog, IDC_TEXT_LIST);
+    m_pProgram->Run([=] {
+        const int nSecond = FindListItemData(hList, -1, nID) + 1;
+        static_cast<CListCtrl*>(CWnd::FromHandle(hList))->SetItemState(nSecond, LVIS_SELECTED, LVIS_SELECTED);
+    });
+    m_pProgram->Answer(IDNO);   // the second one
+    Press(hDialog, IDC_REMOVE);
+    const std::vector<CString> boxes = m_pProgram->Boxes();
+    ASSERT_EQ(boxes.size(), 1u);
+    for (const char* szPart : {"mine ENG", "theirs ENG", "UiOption.uit"})
+        EXPECT_NE(boxes[0].find(szPart), CString::npos) << boxes[0];
+    Press(hDialog, IDOK);
+    const int nNew = m_pProgram->Run([] { return Find("OptionCaption2")->m_nTextID == nID ? 0 : -1; });   // the lowest free one
+    const struct
+    {
+        int nLanguage, nID;
+        const char* szText;
+    } cases[] = {{TwLANGUAGE_ENG, nID, "mine ENG"},    {TwLANGUAGE_KOR, nID, "mine KOR"},    {TwLANGUAGE_JPN, nID, "mine JPN"},
+                 {TwLANGUAGE_ENG, nNew, "theirs ENG"}, {TwLANGUAGE_KOR, nNew, "theirs KOR"}, {TwLANGUAGE_JPN, nNew, "theirs ENG"}};
+    for (const auto& c : cases)
+        EXPECT_EQ(GetText(c.nLanguage, c.nID), c.szText) << c.nLanguage;
+    m_pProgram->Answer(IDNO);
+}
+
+TEST_F(UiTool, OfTwoScenesWithOneNumberTheUserChoosesWhichGetsAnother)
+{
+    constexpr int nStep = 0x100000, nButton = 0x1001;
+    Start();
+    const CString strTable = GetPath("Menu\\TwUiClassID.txt");
+    int nScene = 800 * nStep;
+    for (const int nAnswer : {IDCANCEL, IDYES, IDNO}) {
+        nScene += nStep;
+        const CString strScene = std::to_string(nScene), strButton = std::to_string(nScene + nButton);
+        CString strNames = ReadBytes(strTable), layouts[2];
+        const CString names[] = {"Camp" + strScene, "Hill" + strScene};
+        for (int i = 0; i < 2; ++i) {   // as version control joins two people's files
+            strNames += "ID = " + strScene + ", TYPE = 0, Name = \"SN_" + names[i] + "\"\n" + "ID = " + strButton +
+                        ", TYPE = 1, Name = \"BT_" + names[i] + "\"\n";
+            layouts[i] = "LAYER (\"SN_" + names[i] + "\")\n{\n\tCLASSID = " + strScene + "\n\tSIZE = 200, 200\n\tATTACH\n\t{\n" +
+                         "\t\tADDITEM = CLASSID(" + strButton + "), POS(5, 5)\n\t}\n\n\tBUTTON (\"BT_" + names[i] +
+                         "\")\n\t{\n\t\tCLASSID = " + strButton + "\n\t\tSIZE = 50, 20\n\t}\n}\n";
+            WriteBytes(GetPath("Menu\\") + names[i] + ".uit", layouts[i]);
+        }
+        WriteBytes(strTable, strNames);
+        m_pProgram->Answer(nAnswer);
+        const int nMoved = nAnswer == IDYES ? 0 : nAnswer == IDNO ? 1 : -1;
+        for (int i = 0; i < 2; ++i) {
+            Open(("Menu\\" + names[i] + ".uit").c_str());
+            EXPECT_EQ(m_pProgram->Boxes().size(), i == 0 ? 1u : 0u);   // asked once
+            const std::string scene = "SN_" + names[i], button = "BT_" + names[i];
+            const auto getClass = [&](const std::string& name) {
+                return m_pProgram->Run([&] { return Find(name.c_str()) ? Find(name.c_str())->m_hClass : 0; });
+            };
+            EXPECT_EQ(getClass(scene) == nScene, i != nMoved) << nAnswer;
+            EXPECT_EQ(getClass(button) - getClass(scene), nButton) << nAnswer;
+            EXPECT_EQ(Read(("Menu\\" + names[i] + ".uit").c_str()) == layouts[i], i != nMoved) << nAnswer;
+        }
+        EXPECT_EQ(ReadBytes(strTable) == strNames, nMoved == -1) << nAnswer;
     }
 }
 
