@@ -336,6 +336,29 @@ TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
     EXPECT_GT(Hero().m_Cross.m_Position.z, z + 100);   // he has his pad back
 }
 
+/// He strikes down at the right of his horse, then at its left.
+TEST_F(Units, FromTheSaddleTheCutReachesWhoStandsAtTheSwordSide)
+{
+    const struct
+    {
+        float fRight, fAhead;
+        bool bHit;
+    } cases[] = {{70, 0, true},   {70, -50, true},   {70, -90, true},    {20, -130, true}, {0, 160, true},
+                 {-80, 0, true}, {-80, -130, false}, {-150, -120, false}, {230, 0, false}};
+    Start();
+    const CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    Press('K', 1);
+    Run(60);
+    const D3DXVECTOR3 place = horse.m_Cross.GetPosition();
+    for (const auto& c : cases) {
+        CQmGameObject& raider = Make(RAIDER, ENEMIES, place.x + c.fRight, place.z + c.fAhead);
+        Press('J', 4);
+        Run(50);
+        EXPECT_EQ(raider.m_nHP < raider.m_nMaxHP, c.bHit) << c.fRight << ", " << c.fAhead;
+        raider.PlaceOnWorld(9000, 9000);
+    }
+}
+
 TEST_F(Units, ARiderAtTheEdgeOfTheMapStaysOnIt)
 {
     AddTroop("Herd", -1, FRIENDS, 5100, 5000).nHorse[0] = HORSE;
