@@ -105,11 +105,16 @@ CTwCamera* CQmCameraObject::GetEngineCamera() const { return Kernel().GetCamera(
 /// It goes behind the new target: at once when it has followed nothing so far, else it glides there.
 void CQmCameraObject::SetTarget(const CSmartPtr& hTarget)
 {
-    constexpr float fBehind = 100;
-    m_bGlides = ToObject(m_hTarget) != nullptr;
+    constexpr float fBehind = 100, fNear = 300;
+    const CQmBaseObject* pOld = ToObject(m_hTarget);
+    const CQmBaseObject* pTarget = ToObject(hTarget);
+    m_bGlides = pOld != nullptr;
     m_hTarget = hTarget;
-    if (const CQmBaseObject* pTarget = ToObject(hTarget))
-        m_vEye = pTarget->m_Cross.GetPosition() - Axis(pTarget->m_Cross.m_ZVector) * fBehind;
+    if (!pTarget)
+        return;
+    const D3DXVECTOR3 back = pOld ? pOld->m_Cross.GetPosition() - pTarget->m_Cross.GetPosition() : D3DXVECTOR3(0, 0, 0);
+    m_vAimBack = D3DXVec3Length(&back) < fNear ? m_vAimBack + back : D3DXVECTOR3(0, 0, 0);
+    m_vEye = pTarget->m_Cross.GetPosition() + m_vAimBack - Axis(pTarget->m_Cross.m_ZVector) * fBehind;
 }
 
 void CQmCameraObject::Process()
@@ -161,7 +166,7 @@ void CQmCameraObject::Fly()
     D3DXVECTOR3 position = frame.GetPosition() + Axis(frame.m_ZVector) * (left.y * fAhead) + Axis(frame.m_XVector) * (left.x * fAside);
     frame.RotateYaw(int(right.x * -fTurn));
     frame.RotatePitch(int(right.y * fTurn));
-    if (!GetEditMode()) {   // there a camera may lie wherever its author wants it
+    if (!GetEditMode()) {                                    // there a camera may lie wherever its author wants it
         constexpr float fAboveGround = 120, fAround = 100;   // else steep ground reaches the edge of the picture and is cut away
         position +=
             Axis(frame.m_YVector) * (fClimb * (Input().IsButtonDown(m_nPad, BUTTON_BACK) - Input().IsButtonDown(m_nPad, BUTTON_CONFIRM)));
@@ -349,7 +354,7 @@ D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXV
 /// Stays behind the target, on the side from which it saw it last, and in view of it.
 void CQmCameraObject::Follow()
 {
-    constexpr float fShoulders = 140, fSmoothStep = 20, fFieldOfView = 0.4f, fUsualDistance = 1000;
+    constexpr float fShoulders = 140, fSmoothStep = 20, fFieldOfView = 0.4f, fUsualDistance = 1000, fSlide = 0.1f;
     constexpr float fLevel = 0.17f, fTiltPerLift = 0.006f;   // while it looks ahead over men, he stands lower in the picture
     int nYaw = 0;
     bool bMoved = false;
@@ -362,7 +367,10 @@ void CQmCameraObject::Follow()
     if (!pTarget)
         return;
 
-    const D3DXVECTOR3 aim = pTarget->m_Cross.GetPosition() + D3DXVECTOR3(0, fShoulders, 0);
+    const D3DXVECTOR3 slide = m_vAimBack * fSlide;
+    m_vAimBack -= slide;
+    m_vEye -= slide;
+    const D3DXVECTOR3 aim = pTarget->m_Cross.GetPosition() + m_vAimBack + D3DXVECTOR3(0, fShoulders, 0);
     CTwCross view;
     view.SetPosition(m_vEye.x, aim.y, m_vEye.z);
     view.LookAt(aim, &UPWARDS);

@@ -77,6 +77,7 @@ private:
     bool m_bTurnsAhead = false;           // until it looks that way, or the player turns it
     D3DXVECTOR3 m_vAhead{0, 0, 0};
     D3DXVECTOR3 m_vEye, m_vSmoothEye;
+    D3DXVECTOR3 m_vAimBack{0, 0, 0};   // from the target to where it still looks, after one nearby: who mounts stays in his place
     D3DXVECTOR3 m_vSteadyPlace;
     bool m_bGlides = false;                  // to where the target's moves call it
     float m_fRise = 0, m_fRiseOverMen = 0;   // radians: how far hills and men lift it above where the player has it

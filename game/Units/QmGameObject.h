@@ -147,9 +147,9 @@ public:
     bool Dismount();
     const CQmGameObject& GetFighter() const;   // a horse's rider, or the unit itself
 
-    void SetCarried(bool bCarried);   // by a horse
+    void SetCarried(bool bCarried);                                       // by a horse
     void HangInSaddle(const CQmGameObject& rider, bool bMounted) const;   // how the engine draws him
-    void LoseGround();                // a dead one falls on; the living do so by themselves
+    void LoseGround();                                                    // a dead one falls on; the living do so by themselves
 
     void Push(const D3DXVECTOR3& move);
     void SetPushed(bool bPushed, int nRange);
@@ -278,6 +278,7 @@ private:
     void React(const ASSignal& signal, CQmGameObject* pAttacker, int nAttr);
     void PlaySpark(const ASSignal& signal, const CQmGameObject* pAttacker);
     void DropItem();
+    void FallFromSaddle();
     void SwitchAI(bool bRider, const CQmGameObject* pHorse);
 
     // Movement
@@ -316,7 +317,6 @@ private:
     D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update
     ASSignal m_HitSignal;                                  // a copy: the attacker may be gone when the hit is resolved
     std::unique_ptr<CQmSecondJob> m_pSecondJob;
-
 };
 
 /// Null for an empty pair and for a deleted unit. The pair must name a unit.

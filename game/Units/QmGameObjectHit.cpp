@@ -25,7 +25,6 @@ float Radians(int nDegrees) { return nDegrees * D3DX_PI / 180; }
 
 }
 
-
 bool CQmGameObject::CanBeHitBy(const CSmartPtr& hAttacker)
 {
     if (!m_bEnable || m_nHP < 1 || m_pUnitSOX->nUnitType == UNIT_TYPE_HORSE || (m_Hit.nHold >= 1 && m_Hit.hAttacker == hAttacker))
@@ -277,12 +276,11 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
     if (IsMounted()) {
         nAttr |= ANI_ATTR_RIDING;
         nIndex = 0;
-        if (bKilled || nType == ANI_KNOCKED_DOWN)
-            Dismount();
-        if (bKilled) {
+        if (bKilled || nType == ANI_KNOCKED_DOWN) {
+            FallFromSaddle();
             nType = ANI_THROWN_UP;
             fVertSpeed = 20;
-        } else if (IsMounted() && GetUnitInfoCount(ANI_ATTR_RIDING, nType) == 0) {
+        } else if (GetUnitInfoCount(ANI_ATTR_RIDING, nType) == 0) {
             return;   // it cannot do that in the saddle
         }
     }
@@ -378,6 +376,17 @@ bool CQmGameObject::Dismount()
     SwitchAI(true, pHorse);
     m_Horse = {};
     return true;
+}
+
+/// To one side, since the horse stands below him: to the one where the blow drives him.
+void CQmGameObject::FallFromSaddle()
+{
+    constexpr float fAside = 3;
+    const CQmGameObject* pHorse = ToUnit(m_Horse);
+    if (!pHorse || !Dismount())
+        return;
+    const D3DXVECTOR3 front = GetFront(), right(m_Cross.m_XVector), across(pHorse->m_Cross.m_XVector);
+    m_fSideSpeed = D3DXVec3Dot(&right, &across) * D3DXVec3Dot(&front, &across) > 0 ? -fAside : fAside;
 }
 
 void CQmGameObject::HangInSaddle(const CQmGameObject& rider, bool bMounted) const

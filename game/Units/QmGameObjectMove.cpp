@@ -288,9 +288,14 @@ void CQmGameObject::PushNeighboursBy(float fDistance, int nFromHorses)
         auto* pUnit = static_cast<CQmGameObject*>(static_cast<CQmBaseObject*>(s_ObjectMng.Find(nUnit)));
         if (!pUnit || !pUnit->m_bEnable || pUnit->m_nUnitKind == UNIT_HERO || !pUnit->HasAniFlag(0))
             continue;
-        const int nRange = pUnit->m_nUnitKind == UNIT_HORSE ? nFromHorses : m_pUnitSOX->nUnitSize;
         D3DXVECTOR3 way = pUnit->m_vAnchorPos - m_vAnchorPos;
         way.y = 0;
+        int nRange = m_pUnitSOX->nUnitSize;
+        if (pUnit->m_nUnitKind == UNIT_HORSE) {
+            constexpr float fBeside = 0.7f;   // of the range before its head and behind its croup
+            const D3DXVECTOR3 direction = GroundDirection(way), front = pUnit->GetFront();
+            nRange = std::max(nRange, int(float(nFromHorses) * (fBeside + (1 - fBeside) * std::abs(D3DXVec3Dot(&direction, &front)))));
+        }
         if (nRange * nRange < int(D3DXVec3LengthSq(&way)))
             continue;
         if (IsZero(way)) {   // they began at the same place beside a tent, and each goes his own way

@@ -7,7 +7,9 @@
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmInput.h"
+#include "QmVector.h"
 #include "QmWorld.h"
+#include "twani.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
@@ -23,7 +25,7 @@ constexpr int ORB_LEVELS_OF_ABILITY = 3;
 // Animations that only heroes have
 enum
 {
-    ANI_MOUNT = 0,   // index 0 mounts, 2 dismounts
+    ANI_MOUNT = 0,   // index 0 mounts from the left, 1 from the right, 2 dismounts
     ANI_HOLD = 12,   // index 19
     ANI_AIR_ATTACK_1 = 13,
     ANI_ORB = 15,   // index 0 a burst begins, 1 it ends, 2 the ability
@@ -176,11 +178,45 @@ bool CQmHeroObject::ToggleMount()
         if (!pUnit || pUnit->GetUnitType() != UNIT_TYPE_HORSE || !pUnit->AcceptRider(m_Handle, m_nPlayer))
             continue;
         m_Horse = hUnit;
-        ChangeAnimation(ANI_MOUNT, 0, ANI_ATTR_RIDING, false);
-        DropBlend();
+        StepToStirrup(*pUnit);
         return true;
     }
     return false;
+}
+
+/// The horse carries him at once. Until he stands beside its saddle, he is seen on the way there.
+void CQmHeroObject::StepToStirrup(const CQmGameObject& horse)
+{
+    constexpr float fFullTurn = 1024;
+    const D3DXVECTOR3 front = GetFront(), ahead(horse.m_Cross.m_ZVector), right(horse.m_Cross.m_XVector);
+    m_vFromHorse = GetPosition() - horse.m_Cross.GetPosition() + D3DXVECTOR3(0, GetBody().y, 0);
+    m_fTurnFromHorse = -std::atan2(D3DXVec3Dot(&front, &right), D3DXVec3Dot(&front, &ahead)) * fFullTurn / (2 * D3DX_PI);
+    m_nStepsToStirrup = STEPS_TO_STIRRUP;
+    ChangeAnimation(ANI_MOUNT, D3DXVec3Dot(&m_vFromHorse, &right) > 0 ? 1 : 0, ANI_ATTR_RIDING, false);
+}
+
+/// Where the present animation has his body.
+D3DXVECTOR3 CQmHeroObject::GetBody()
+{
+    D3DXVECTOR3 body(0, 0, 0);
+    if (const CTwAni* pAni = GetAni())
+        pAni->GetRootPosition(m_nAniIndex, m_fFrame, &body);
+    return body;
+}
+
+void CQmHeroObject::UpdateMatrix()
+{
+    const CTwCross saddle = m_Cross;
+    if (const CQmGameObject* pHorse = ToUnit(m_Horse); pHorse && m_nStepsToStirrup > 0) {
+        const float fShare = float(m_nStepsToStirrup) / STEPS_TO_STIRRUP;
+        m_Cross.RotateYaw(int(m_fTurnFromHorse * fShare));
+        const D3DXVECTOR3 body = GetBody(), seen = GetPosition() + Axis(m_Cross.m_XVector) * body.x + Axis(m_Cross.m_YVector) * body.y +
+                                                   Axis(m_Cross.m_ZVector) * body.z;
+        const D3DXVECTOR3 place = GetPosition() + (pHorse->m_Cross.GetPosition() + m_vFromHorse - seen) * fShare;
+        m_Cross.SetPosition(place.x, place.y, place.z);
+    }
+    CQmGameObject::UpdateMatrix();
+    m_Cross = saddle;
 }
 
 // Orbs
@@ -208,6 +244,11 @@ void CQmHeroObject::PostProcess()
         }
     }
     CQmGameObject::PostProcess();
+    if (m_nStepsToStirrup == 0)
+        return;
+    m_nStepsToStirrup = m_nAniType == ANI_MOUNT ? m_nStepsToStirrup - 1 : 0;
+    if (const CQmGameObject* pHorse = ToUnit(m_Horse); pHorse && m_nStepsToStirrup == 0)
+        pHorse->HangInSaddle(*this, true);
 }
 
 // Signals

@@ -10,6 +10,7 @@ public:
 
     ~CQmHeroObject() override;
     void PostProcess() override;
+    void UpdateMatrix() override;
     intptr_t ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3) override;
     void OnAnimationEnd() override;
     float GetSpeed() override;
@@ -23,12 +24,14 @@ public:
 
 private:
     static constexpr int BUTTONS = 16;
-    static constexpr int ORB_BURST_LENGTH = 500;   // updates
+    static constexpr int ORB_BURST_LENGTH = 500, STEPS_TO_STIRRUP = 15;   // updates
 
     void OnStick(const int* pStick);   // null: back at rest
     bool HasLanded();
     void OnButton(int nButton);
     bool ToggleMount();
+    void StepToStirrup(const CQmGameObject& horse);
+    D3DXVECTOR3 GetBody();
     void UseOrb();
     void LinkCombo(const ASSignal& signal);
     void LoopCombo(const ASSignal& signal);
@@ -36,11 +39,14 @@ private:
     void PushProps(const ASSignal& signal);
     void Aim();
 
+    int m_nStepsToStirrup = 0;           // updates left
+    D3DXVECTOR3 m_vFromHorse{0, 0, 0};   // where his body was before, and how he was turned; 1024 make a full turn
+    float m_fTurnFromHorse = 0;
     int m_nLoopCount = 0;
     bool m_bLinkDone = false;
     int m_nLastButton = -1;
     int m_nButtonCount[BUTTONS] = {};   // presses since the last link or the animation's end
-    int m_nOrbBurst = 0;               // updates left
+    int m_nOrbBurst = 0;                // updates left
     int m_nOrbEffect = -1;
 
     static int s_nOrbBursts;   // running, of both heroes

@@ -36,7 +36,8 @@ bool CQmHorseObject::AcceptRider(const CSmartPtr& hRider, int nPlayer)
     CQmGameObject* pRider = ToUnit(hRider);
     if (!m_bEnable || ToUnit(m_Rider) || !pRider || IsDead())
         return false;
-    HangInSaddle(*pRider, true);
+    if (nPlayer == -1)   // a hero steps to the stirrup first
+        HangInSaddle(*pRider, true);
     m_Rider = hRider;
     m_nRidingPlayer = nPlayer;
     pRider->SetCarried(true);
@@ -150,7 +151,8 @@ intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intp
     const bool bReleased = nMsg & INPUT_RELEASED;
     if ((nMsg & ~INPUT_RELEASED) != INPUT_STICK_LEFT)
         return pRider && !bReleased ? pRider->ProcessMessage(nMsg, p1, p2, p3) : 0;
-    if (!HasAniFlag(0))
+    const auto obeys = [](int nType) { return TypeHasFlag(nType, 0) || nType == ANI_HALT; };   // it gallops on at once
+    if (bReleased ? !HasAniFlag(0) : !obeys(m_nAniType))
         return 0;
     if (bReleased) {
         const int nType = m_nRunCount <= LONG_RUN ? ANI_STAND : ANI_HALT;
@@ -162,7 +164,7 @@ intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intp
     const float fSpeed = GetMoveSpeed(m_pUnitInfo->FindAni(ANI_RUN, 0, ANI_ATTR_RIDING));
     const int nType = IsHeldUp(fSpeed) ? ANI_STAND : ANI_RUN;
     ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
-    if (pRider && TypeHasFlag(pRider->GetCurAniType(), 0))
+    if (pRider && obeys(pRider->GetCurAniType()))
         pRider->ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
     MoveByDirection(reinterpret_cast<const int*>(p1), m_nRidingPlayer);
     MoveForward(fSpeed);

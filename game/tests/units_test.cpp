@@ -16,6 +16,7 @@
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobject.h"
+#include "twobjectmessages.h"
 #include "twparticle.h"
 #include "twphysicsactor.h"
 #include "winkeys.h"
@@ -194,7 +195,8 @@ TEST_F(Units, WhoJumpsWhileHeRunsRunsOnWhenHeLands)
 TEST_F(Units, TheHeroDodgesOutOfEachBlow)
 {
     constexpr int nCut = 12, nDivingCut = 17, nDodge = 20, nLongest = 40;
-    const std::pair<int, int> blows[] = {{ANI_RUN, 0}, {nCut, 0}, {nCut, 1}, {nCut, 2}, {nCut, 3}, {nCut, 4}, {nCut, 5}, {nCut, 6}, {nDivingCut, 0}};
+    const std::pair<int, int> blows[] = {{ANI_RUN, 0}, {nCut, 0}, {nCut, 1}, {nCut, 2},      {nCut, 3},
+                                         {nCut, 4},    {nCut, 5}, {nCut, 6}, {nDivingCut, 0}};
     Start();
     Make(RAIDER, ENEMIES, 5150, 5150).m_nHP = 100000;
     for (const auto& [nType, nIndex] : blows) {
@@ -343,7 +345,7 @@ TEST_F(Units, FromTheSaddleTheCutReachesWhoStandsAtTheSwordSide)
     {
         float fRight, fAhead;
         bool bHit;
-    } cases[] = {{70, 0, true},   {70, -50, true},   {70, -90, true},    {20, -130, true}, {0, 160, true},
+    } cases[] = {{70, 0, true},  {70, -50, true},    {70, -90, true},     {20, -130, true}, {0, 160, true},
                  {-80, 0, true}, {-80, -130, false}, {-150, -120, false}, {230, 0, false}};
     Start();
     const CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
@@ -356,6 +358,64 @@ TEST_F(Units, FromTheSaddleTheCutReachesWhoStandsAtTheSwordSide)
         Run(50);
         EXPECT_EQ(raider.m_nHP < raider.m_nMaxHP, c.bHit) << c.fRight << ", " << c.fAhead;
         raider.PlaceOnWorld(9000, 9000);
+    }
+}
+
+/// From wherever he steps to the stirrup, each picture shows him where the one before did, or a step further.
+TEST_F(Units, WhoMountsIsSeenOnTheWay)
+{
+    const std::pair<float, float> places[] = {{-90, 0}, {90, 0}, {0, 140}, {0, -140}};
+    Start();
+    CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    const auto getBody = [] {
+        CQmBaseObject::RenderAll();
+        Kernel().UpdateFrame();
+        CTwObject& object = *Kernel().GetObject(Hero().m_nObjectIndex);
+        const int nChest = int(Kernel().SendObjectMessage(Hero().m_nObjectIndex, ANIMSG_FIND_BONE, intptr_t("Bip01 Spine1")));
+        return D3DXVECTOR3((*object.GetBoneMatrix(nChest) * *object.GetObjectMatrix()).m[3]);
+    };
+    for (const auto& [x, z] : places) {
+        horse.PlaceOnWorld(5000, 5000);
+        Hero().PlaceOnWorld(5000 + x, 5000 + z);
+        Run(2);
+        D3DXVECTOR3 before = getBody();
+        SetKeyDown('K', true);
+        for (int i = 0; i < 45; ++i) {
+            Run(1);
+            const D3DXVECTOR3 body = getBody(), step = body - before;
+            EXPECT_LT(D3DXVec3Length(&step), 40) << x << ", " << z << ": " << i;
+            before = body;
+        }
+        SetKeyDown('K', false);
+        ASSERT_TRUE(Hero().IsMounted());
+        Run(20);
+        Press('K', 1);
+        Run(60);
+    }
+}
+
+/// He lands beside it, not under its belly.
+TEST_F(Units, WhoIsStruckFromTheSaddleFallsBesideHisHorse)
+{
+    const std::pair<float, float> strikers[] = {{100, 0}, {-100, 0}, {0, 170}, {0, -170}, {100, 100}};
+    ASSignal blow{};
+    blow.m_nType = SIGNAL_WEAPON_HIT;
+    blow.m_Param[HIT_REACTION] = ANI_KNOCKED_DOWN;
+    blow.m_Param[HIT_PUSH] = -3;
+    blow.m_Param[HIT_SPARK] = -1;
+    Start();
+    for (const auto& [x, z] : strikers) {
+        const CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 7000, 7000);
+        CQmGameObject &rider = Make(RIDER, FRIENDS, 7000, 7000), &raider = Make(RAIDER, ENEMIES, 7000 + x, 7000 + z);
+        raider.TurnTo(7000, 7000);
+        ASSERT_TRUE(rider.Mount(horse.GetHandle()));
+        Run(2);
+        rider.OnHit({raider.GetHandle(), &blow, 1, 1});
+        Run(45);
+        EXPECT_FALSE(rider.IsMounted());
+        EXPECT_GT(std::abs(rider.m_Cross.m_Position.x - horse.m_Cross.m_Position.x), 60) << x << ", " << z;
+        for (CQmGameObject* pUnit : {ToUnit(horse.GetHandle()), &rider, &raider})
+            pUnit->PlaceOnWorld(9000, 9000);
     }
 }
 
@@ -538,11 +598,18 @@ TEST_F(Units, NobodyFightsAFigureOfDrops)
 
 TEST_F(Units, HorsesLeaveTheHeroTheRoomWhereHeStands)
 {
+    const struct
+    {
+        float x, z, fNearest;
+    } cases[] = {{10, 0, 85}, {0, 10, 120}};   // beside a horse, and before its head
     Start();
-    const CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5010, 5000);
-    Run(60);
-    const D3DXVECTOR3 way = horse.m_Cross.GetPosition() - Hero().m_Cross.GetPosition();
-    EXPECT_GT(D3DXVec3Length(&way), 120);
+    for (const auto& c : cases) {
+        CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5000 + c.x, 5000 + c.z);
+        Run(60);
+        const D3DXVECTOR3 way = horse.m_Cross.GetPosition() - Hero().m_Cross.GetPosition();
+        EXPECT_GT(D3DXVec3Length(&way), c.fNearest);
+        horse.PlaceOnWorld(9000, 9000);
+    }
 }
 
 TEST_F(Units, MenMakeRoomForAHorseThatGallopsThroughThem)
