@@ -116,7 +116,6 @@ void CQmCaption::DrawLines(const std::string& text, int nLeft, int nRight) const
     if (nLeft < nSpeakerEnd && (nLeft + nRight - MeasureWidth(lines)) / 2 < nSpeakerEnd) {
         nLeft = nSpeakerEnd + nGap;
         lines = BreakAtGaps(text, nRight - nLeft);
-        nRight = std::max(nRight, nLeft + MeasureWidth(lines));
     }
     lines.insert(0, STYLE);
     int nWidth, nRise, nLines;
