@@ -100,7 +100,7 @@ void CQmCaption::Render()
         DrawLines(m_nText == -1 ? text : NameButtons(text.c_str(), 0), 0, m_nWidth);
         return;
     }
-    constexpr int nMargin = 12;   // clear of the bar between the two pictures
+    constexpr int nMargin = 12;                                          // clear of the bar between the two pictures
     const int nPlayers = HasController(0) || HasController(1) ? 2 : 1;   // who can move
     for (int nPlayer = 0; nPlayer < nPlayers; ++nPlayer)                 // each has his own keys
         DrawLines(NameButtons(text.c_str(), nPlayer), m_nWidth / 2 * nPlayer + nMargin, m_nWidth / 2 * (nPlayer + 1) - nMargin);

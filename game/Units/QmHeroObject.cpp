@@ -162,9 +162,11 @@ bool CQmHeroObject::ToggleMount()
 {
     if (IsMounted()) {
         CQmGameObject* pHorse = ToUnit(m_Horse);
-        if (m_nAniType != ANI_STAND || !pHorse || !pHorse->ReleaseRider())
+        if (m_nAniType != ANI_STAND || !pHorse)
             return false;
-        m_Cross.m_Position.y = Kernel().GetWorldHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);
+        m_Cross.m_Position.y = GroundHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);   // from now on the camera looks there
+        if (!pHorse->ReleaseRider())
+            return false;
         m_Horse = {};
         ChangeAnimation(ANI_MOUNT, 2, ANI_ATTR_RIDING, false);
         DropBlend();
