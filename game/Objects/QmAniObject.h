@@ -62,7 +62,7 @@ protected:
     int GetAniLength(int nAni) const;   // frames
     void StartBlend(int nFrames);       // out of the present pose
     void DropBlend();
-    float GetBlendRise();   // how far above the new animation those that fade out lift the body
+    float GetBlendRise();                                               // how far above the new animation those that fade out lift the body
     virtual float GetSeenFrame(float fFrame) const { return fFrame; }   // what is drawn at a frame of the present animation
 
     /// What needs the bones in every update, whether or not a frame shows them.

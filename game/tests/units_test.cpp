@@ -62,6 +62,15 @@ protected:
         Run(1);
     }
 
+    /// Where it is seen in the world.
+    static D3DXVECTOR3 GetBone(CQmGameObject& unit, const char* szName)
+    {
+        unit.Render();
+        const auto* pBone = reinterpret_cast<const D3DXMATRIX*>(
+            Kernel().SendObjectMessage(unit.m_nObjectIndex, ANIMSG_GET_BONE_MATRIX_BY_NAME, intptr_t(szName)));
+        return D3DXVECTOR3((*pBone * *Kernel().GetObject(unit.m_nObjectIndex)->GetObjectMatrix()).m[3]);
+    }
+
     /// In the running stage.
     static void SetCell(int nColumn, int nRow, int nValue)
     {
@@ -954,20 +963,14 @@ TEST_F(Units, NobodyLeapsFromOneAnimationToTheNext)
     };
     Start();
     CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9000, 9000);
-    const auto getBone = [&](const char* szName) {
-        soldier.Render();
-        const auto* pBone = reinterpret_cast<const D3DXMATRIX*>(
-            Kernel().SendObjectMessage(soldier.m_nObjectIndex, ANIMSG_GET_BONE_MATRIX_BY_NAME, intptr_t(szName)));
-        return D3DXVECTOR3((*pBone * *Kernel().GetObject(soldier.m_nObjectIndex)->GetObjectMatrix()).m[3]);
-    };
     Run(1);
     const float fBelt = soldier.m_Cross.m_Position.y + 80;
-    D3DXVECTOR3 head = getBone("Bip01 Head"), hand = getBone("Bip01 R Hand");
+    D3DXVECTOR3 head = GetBone(soldier, "Bip01 Head"), hand = GetBone(soldier, "Bip01 R Hand");
     for (const auto& step : steps) {
         soldier.ChangeAnimation(step.nType, step.nIndex, step.nAttr, true);
         for (int i = 0; i < step.nUpdates; ++i) {
             Run(1);
-            const D3DXVECTOR3 wayOfHead = getBone("Bip01 Head") - head, wayOfHand = getBone("Bip01 R Hand") - hand;
+            const D3DXVECTOR3 wayOfHead = GetBone(soldier, "Bip01 Head") - head, wayOfHand = GetBone(soldier, "Bip01 R Hand") - hand;
             head += wayOfHead;
             hand += wayOfHand;
             const std::string where = "step " + std::to_string(&step - steps) + ", update " + std::to_string(i);
@@ -1074,6 +1077,9 @@ TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
     kite.ApplyDamage(-1);
     Run(2);
     EXPECT_EQ(kite.m_nRagdollState, 1);
+    Run(600);
+    const D3DXVECTOR3 body = GetBone(kite, "Bip01 Pelvis");
+    EXPECT_LT(body.y - Kernel().GetWorldHeight(body.x, body.z), 15) << "it lies on the grass";
 }
 
 /// They used to fly through hills.

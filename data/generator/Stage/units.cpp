@@ -12,7 +12,8 @@
 namespace {
 
 constexpr int HIDDEN_PARTS = PARTS_SHOWN + 1;
-constexpr int DEATH = 11;   // type of its motions
+constexpr int DEATH = 11;           // type of its motions
+constexpr int MAN = 0, HORSE = 2;   // types of units
 
 /// As programs write paths.
 std::string GetPath(std::string name, const char* szExtension)
@@ -85,10 +86,10 @@ Unit::Unit(Script& script, const std::filesystem::path& source) : m_Name(script.
     }
     if (!m_pMotions)
         script.Fail(m_Name + " has no motions");
-    if (m_nType == 0) {
+    if (m_nType == MAN)
         m_Parts.push_back({"", {GetPath(GetFile("_Body"), ".txt")}, PART_WORN, ++nGroup, PART_COLLISION_MESH});
+    if (m_nType != HORSE)
         m_Parts.push_back({"", {GetPath(GetFile("_Ragdoll"), ".txt")}, PART_WORN, ++nGroup, PART_RAGDOLL});
-    }
 }
 
 void Unit::ReadPart(Script& script, int nChoice, int nGroup, int nKind)
@@ -194,12 +195,14 @@ void Unit::Write(Output& output) const
     };
     put(".info", GetInfo());
     put(".as", GetSignals());
-    if (m_nType != 0)
-        return;
-    for (const bool bHits : {true, false}) {
-        PhysicsText text;
-        text.AddBody(m_pMotions->GetSkeleton(), bHits);
-        output.PutText("data/" + GetFile(bHits ? "_Body.txt" : "_Ragdoll.txt"), text.Get());
+    PhysicsText body, ragdoll;
+    if (m_nType == MAN) {
+        body.AddBody(m_pMotions->GetSkeleton());
+        output.PutText("data/" + GetFile("_Body.txt"), body.Get());
+    }
+    if (m_nType != HORSE) {
+        ragdoll.AddRagdoll(m_pMotions->GetSkeleton());
+        output.PutText("data/" + GetFile("_Ragdoll.txt"), ragdoll.Get());
     }
 }
 
