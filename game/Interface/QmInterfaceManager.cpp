@@ -26,6 +26,7 @@
 #include "twkernel.h"
 
 #include <algorithm>
+#include <string>
 
 namespace {
 
@@ -245,7 +246,8 @@ void CQmInterfaceManager::DrawText3D(int nPlayer, const D3DXVECTOR3& vPoint, con
     if (point.z <= 0 || point.z >= 1)
         return;
     kernel.SetUILayer(g_QMGameData.nPlayerCount == 2 ? nPlayer : -1);
-    g_pUiFont->DrawText(int(point.x), int(point.y), -1, -1, szText, 1);
+    const std::string styled = std::string("@(reset)@(scale=1.1,1.1)") + szText;   // else it looks as the last text did
+    g_pUiFont->DrawText(int(point.x), int(point.y), -1, -1, styled.c_str(), 1);
     kernel.SetUILayer(-1);
 }
 

@@ -46,8 +46,7 @@ void CQmHPItem::Process()
     if (const CQmBaseObject* pHero = ToObject(m_hPicker)) {
         const D3DXVECTOR3 place = pHero->m_Cross.GetPosition() + D3DXVECTOR3(0, float(nTextHeight + m_nCount / nUpdatesPerUnit), 0);
         CQmInterfaceManager::GetInstance()->DrawText3D(m_hPicker == world.GetPlayerHandle(1), place,
-                                                       m_nItemIndex == BIG_ITEM ? "@(reset)@(align=1)@(scale=1.1,1.1)Add HP 150"
-                                                                                : "@(reset)@(align=1)@(scale=1.1,1.1)Add HP 100");
+                                                       m_nItemIndex == BIG_ITEM ? "Add HP 150" : "Add HP 100");
     }
     if (m_nCount++ >= nTextUpdates)
         m_bDelete = true;
