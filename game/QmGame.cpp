@@ -171,12 +171,11 @@ static void ProcessDebugInput()
 /// Runs in every update, whether or not a frame is drawn, because bodies that push others change the battle.
 static void StepPhysics()
 {
-    Kernel().ProcessPreCommands();
+    Kernel().ProcessPreCommands();   // a rider who has dismounted no longer moves with his horse, nor does his cape
     Kernel().MoveLinkedObjects();
     Kernel().SimulatePhysics(1.0f / UPDATES_PER_SECOND);
     if (CTwPhysicsMgrBase* pPhysics = Kernel().GetPhysicsMgr())
         pPhysics->FetchResults();
-    Kernel().ProcessPreCommands();   // a rider who has dismounted no longer moves with his horse
 }
 
 static void UpdateStage()

@@ -338,7 +338,20 @@ TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
     EXPECT_EQ(Hero().GetCurAniAttrType() & ANI_ATTR_RIDING, ANI_ATTR_RIDING);
 
     Run(60);   // until the horse stands
-    Press('K', 1);
+    CTwObject* pCape = nullptr;
+    for (int i = 0; i < Kernel().GetPoolSize() && !pCape; ++i)
+        pCape = ToKind<CTwClothObject>(Kernel().GetObject(i));
+    for (int i = 0; i < 20; ++i) {
+        SetKeyDown('K', i >= 15);
+        Run(1);
+        RenderGame(false);
+        if (i < 10)
+            continue;   // it comes to him when it is first seen
+        TwOBB cape;
+        ASSERT_TRUE(pCape->GetBox(&cape));
+        EXPECT_LT(cape.vCenter.y, GetBone(Hero(), "Bip01 Spine1").y) << "his cape covers his head in picture " << i;
+    }
+    SetKeyDown('K', false);
     EXPECT_FALSE(Hero().IsMounted());
     Run(60);
     EXPECT_NEAR(Hero().m_Cross.m_Position.y, 0, 0.01f);
