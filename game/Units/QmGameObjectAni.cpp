@@ -64,8 +64,11 @@ bool CQmGameObject::ChangeAnimation(int nType, int nIndex, int nAttr, bool bForc
         return false;   // the fallen stay down, whatever still reaches them
     if (IsMounted())
         nAttr |= ANI_ATTR_RIDING;
-    const int nAni = m_pUnitInfo->FindAni(nType, nIndex, nAttr);
-    if (nAni == -1) {
+    int nAni = m_pUnitInfo->FindAni(nType, nIndex, nAttr);
+    const auto floats = [&] { return nAni != -1 && !(nAttr & ANI_ATTR_RIDING) && m_pUnitInfo->GetAniAttr(nAni) & ANI_ATTR_RIDING; };
+    if (floats())   // the nearest is a rider's, but he is on foot
+        nAni = m_pUnitInfo->FindAni(nType, 0, nAttr);
+    if (nAni == -1 || floats()) {
         static constexpr char szFormat[] = "에니메이션이 없어요~ UnitID : %d, AniAttr : %d, AniType : %d, AniIndex : %d\n";
         TwConsolePrint(szFormat, m_nUnitIndex, nAttr, nType, nIndex);
         return false;

@@ -994,6 +994,21 @@ TEST_F(Units, NobodyLeapsFromOneAnimationToTheNext)
     }
 }
 
+TEST_F(Units, NobodyOnFootTakesARidersAnimation)
+{
+    Start();
+    CQmFootSoldier& soldier = Make(SPEARMAN, FRIENDS, 9000, 9000);
+    TakeConsole();
+    EXPECT_TRUE(soldier.ChangeAnimation(ANI_STAND, 7, ANI_ATTR_BATTLE, false));   // he has no such one
+    EXPECT_EQ(soldier.GetCurAniAttrType(), ANI_ATTR_BATTLE + ANI_STAND);
+    EXPECT_EQ(TakeConsole(), "");
+    EXPECT_FALSE(soldier.ChangeAnimation(ANI_HALT, 0, 0, false));   // only riders do
+    EXPECT_EQ(soldier.GetCurAniAttrType(), ANI_ATTR_BATTLE + ANI_STAND);
+    EXPECT_NE(TakeConsole(), "");
+    ASSERT_TRUE(soldier.Mount(Make<CQmHorseObject>(HORSE, FRIENDS, 9000, 9000).GetHandle()));
+    EXPECT_TRUE(soldier.ChangeAnimation(ANI_HALT, 0, 0, false));
+}
+
 TEST_F(Units, HaveBodiesOnlyWhileTheyMayTouchACapeThatIsSeen)
 {
     Start();
