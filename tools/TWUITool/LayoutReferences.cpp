@@ -87,7 +87,7 @@ void AddWindows(TwUiClassIDManager& table, const std::string& layout)
     table.Prefer(windows);
 }
 
-std::string MoveScene(const std::string& layout, int nOld, int nNew)
+std::string RenumberScene(const std::string& layout, int nOld, int nNew)
 {
     static const std::regex number("CLASSID\\s{0,50}[=(]\\s{0,50}(-?\\d{1,10})", std::regex::icase | std::regex::optimize);
     std::string text;
@@ -151,14 +151,22 @@ static std::vector<CString> FindMaps(const std::set<std::string>& texts)
     return maps;
 }
 
+CString ListLines(const std::vector<CString>& lines)
+{
+    constexpr size_t nMost = 12;   // the box must fit on the screen
+    CString strText;
+    for (size_t i = 0; i < std::min(lines.size(), nMost); ++i)
+        strText += '\n' + lines[i];
+    return lines.size() <= nMost ? strText : strText + "\n... " + std::to_string(lines.size()) + " in all";
+}
+
 CString ListUsers(LayoutReference kind, const std::set<std::string>& values)
 {
-    CString strText;
-    for (const CString& strLayout : FindLayouts(kind, values))
-        strText += '\n' + strLayout;
-    for (const CString& strMap : kind == REFERENCE_TEXT ? FindMaps(values) : std::vector<CString>())
-        strText += '\n' + strMap;
-    return strText;
+    std::vector<CString> users = FindLayouts(kind, values);
+    if (kind == REFERENCE_TEXT)
+        for (const CString& strMap : FindMaps(values))
+            users.push_back(strMap);
+    return ListLines(users);
 }
 
 CString DescribeUsers(LayoutReference kind, const std::set<std::string>& values)

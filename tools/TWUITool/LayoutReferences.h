@@ -26,7 +26,7 @@ std::vector<LayoutWindow> FindWindows(const std::string& layout);
 void AddWindows(TwUiClassIDManager& table, const std::string& layout);
 
 /// The layout's text with another number of a scene, which the numbers of its controls hold.
-std::string MoveScene(const std::string& layout, int nOld, int nNew);
+std::string RenumberScene(const std::string& layout, int nOld, int nNew);
 
 /// Path and text of the saved layouts.
 std::vector<std::pair<CString, std::string>> ReadLayouts();
@@ -37,7 +37,10 @@ std::set<std::string> FindReferences(LayoutReference kind, const std::string& la
 /// The saved layouts that refer to one of these, and the open one as it is shown.
 std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::string>& values);
 
-/// The same and the maps whose triggers show such texts, a line each.
+/// For a box: each on a line of its own, but not more than it can show.
+CString ListLines(const std::vector<CString>& lines);
+
+/// Those layouts, and the maps whose triggers show such texts, as such lines.
 CString ListUsers(LayoutReference kind, const std::set<std::string>& values);
 
 /// For a question, behind what shall be done; empty: there are none.

@@ -68,22 +68,19 @@ static CString DescribeRow(LayoutReference kind, int nID, const std::string& nam
     char szText[2000], szStart[61];
     const bool bText = kind == REFERENCE_TEXT && g_TextTableSet.GetText(nID, sizeof szText, szText, nullptr);
     CopyText(szStart, sizeof szStart, (bText ? FromLanguageText(szText) : CString(name)).c_str());
-    return '\n' + std::to_string(nID) + "  " + szStart;
+    return std::to_string(nID) + "  " + szStart;
 }
 
 static bool AskWhetherTheirs(LayoutReference kind, const std::map<int, std::string>& rows, bool bGone)
 {
-    constexpr int nMostRows = 20;                                                    // that a box can show
     constexpr const char* names[] = {"font looks", "texts", "pieces of textures"};   // by kind
-    CString strRows;
+    std::vector<CString> lines;
     std::set<std::string> values;   // by which layouts refer to them
     for (const auto& [nID, name] : rows) {
+        lines.push_back(DescribeRow(kind, nID, name));
         values.insert(kind == REFERENCE_FONT ? name : std::to_string(nID));
-        if (int(values.size()) <= nMostRows)
-            strRows += DescribeRow(kind, nID, name);
     }
-    if (int(rows.size()) > nMostRows)
-        strRows += "\n... " + std::to_string(rows.size()) + " in all";
+    const CString strRows = ListLines(lines);
     const CString strText =
         bGone ? CString("Somebody has removed these ") + names[kind] + ", or has put an older table back:\n" + strRows +
                     DescribeUsers(kind, values) + "\n\nRemove them here, too?"

@@ -7,9 +7,9 @@
 #include "savefiles.h"
 #include "tpGrammer.h"
 
-static CString DescribeTwins(const char* szWhat, int nNumber, const CString& strFirst, const CString& strSecond)
+static CString DescribeTwins(const CString& strWhat, const CString& strNumber, const CString& strFirst, const CString& strSecond)
 {
-    return CString("Two ") + szWhat + " have the number " + std::to_string(nNumber) + ":\n\n1.  " + strFirst + "\n\n2.  " + strSecond;
+    return "Two " + strWhat + " have the number " + strNumber + ":\n\n1.  " + strFirst + "\n\n2.  " + strSecond;
 }
 
 /// Which one the user chooses: 0, 1, or -1 for none.
@@ -30,16 +30,21 @@ bool CTwUiToolDoc::PartTexts(int nOnly)
         texts[nID].push_back(FromLanguageText(szText));
     }
     bool bParted = true;
-    for (const auto& [nID, twins] : texts) {
-        if (twins.size() == 1 || (nOnly != -1 && nID != nOnly))
-            continue;
-        const CString strUsers = ListUsers(REFERENCE_TEXT, {std::to_string(nID)});
-        const CString strTwins = DescribeTwins("texts", nID, twins[0], twins[1]) +
-                                 (strUsers.empty() ? "" : "\n\nThese files use the number, and keep it:\n" + strUsers);
-        if (g_Language.GetIndex() != TwLANGUAGE_ENG)
-            AfxMessageBox((strTwins + "\n\nIn English the tool can give one of them another number.").c_str(), MB_OK | MB_ICONWARNING);
-        const int nTwin = g_Language.GetIndex() == TwLANGUAGE_ENG ? AskWhichMoves(strTwins) : -1;
-        bParted &= nTwin != -1 && g_TextTableSet.PartTwins(nID, nTwin);
+    for (auto& [nID, twins] : texts) {
+        const CString strNumber = std::to_string(nID);
+        while (twins.size() > 1 && (nOnly == -1 || nID == nOnly)) {
+            const CString strUsers = ListUsers(REFERENCE_TEXT, {strNumber});
+            const CString strTwins = DescribeTwins("texts", strNumber, twins[0], twins[1]) +
+                                     (strUsers.empty() ? "" : "\n\nThese files show the one that keeps it:\n" + strUsers);
+            if (g_Language.GetIndex() != TwLANGUAGE_ENG)
+                AfxMessageBox((strTwins + "\n\nIn English the tool can give one of them another number.").c_str(), MB_OK | MB_ICONWARNING);
+            const int nTwin = g_Language.GetIndex() == TwLANGUAGE_ENG ? AskWhichMoves(strTwins) : -1;
+            if (nTwin == -1 || !g_TextTableSet.PartTwins(nID, nTwin)) {
+                bParted = false;
+                break;
+            }
+            twins.erase(twins.begin() + nTwin);
+        }
     }
     return bParted;
 }
@@ -61,8 +66,10 @@ void CTwUiToolDoc::PartScenes()
             return strText;
         };
         const auto first = twins.begin(), second = std::next(first);
+        char szNumber[16];
+        snprintf(szNumber, sizeof szNumber, "0x%X", unsigned(nID));   // as their properties show it
         const int nTwin =
-            AskWhichMoves(DescribeTwins("scenes", nID, describe(*first), describe(*second)) +
+            AskWhichMoves(DescribeTwins("scenes", szNumber, describe(*first), describe(*second)) +
                           "\n\nThe game opens a scene by its number. The files of the one that gets another are saved with it.");
         if (nTwin != -1)
             MoveScene(nID, (nTwin ? second : first)->second);
@@ -77,7 +84,7 @@ void CTwUiToolDoc::MoveScene(int nID, const std::vector<CString>& layouts)
     std::map<CString, std::string> moved;
     for (const CString& strLayout : layouts) {
         NoteFile(strLayout.c_str());
-        moved[strLayout] = ::MoveScene(ReadLayout(strLayout), nID, nNew);
+        moved[strLayout] = RenumberScene(ReadLayout(strLayout), nID, nNew);
         for (const LayoutWindow& window : FindWindows(moved[strLayout]))
             if (TwUiClassIDManager::IsInScene(window.nClass, nNew))
                 g_UiClassID.Remove(window.nClass - nNew + nID, window.name.c_str());
