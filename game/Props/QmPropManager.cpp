@@ -2,6 +2,7 @@
 
 #include "QmCameraObject.h"
 #include "QmGateProp.h"
+#include "QmInterfaceManager.h"
 #include "QmPhysicsProp.h"
 #include "TWFileManager.h"
 #include "TWPropAttrFile.h"
@@ -81,13 +82,23 @@ bool CQmPropManager::LoadSkinList(const char* szFile, const TWFileManager* pMap)
         static_cast<TWSkinListLine&>(m_vecTypeData[i]) = list.m_vecLine[i];
 
     std::vector<bool> used(m_vecTypeData.size());
-    for (const TWMapProp& prop : pMap->m_vecProp)
-        if (const int nType = FindType(prop.nTypeID); nType != -1 && !used[nType]) {
+    std::set<int> missing;
+    const auto use = [&](int nTypeID) {
+        const int nType = FindType(nTypeID);
+        if (nType == -1)
+            missing.insert(nTypeID);
+        else
             used[nType] = true;
-            if (const int nLink = m_vecTypeData[nType].nLinkID; nLink >= 0)
-                if (const int nPieces = FindType(nLink); nPieces != -1)
-                    used[nPieces] = true;
-        }
+        return nType;
+    };
+    for (const TWMapProp& prop : pMap->m_vecProp)
+        if (const int nType = use(prop.nTypeID); nType != -1 && m_vecTypeData[nType].nLinkID >= 0)
+            use(m_vecTypeData[nType].nLinkID);
+    std::string numbers;
+    for (const int nTypeID : missing)
+        numbers += " " + std::to_string(nTypeID);
+    if (!missing.empty())
+        CQmInterfaceManager::GetInstance()->ShowNotice(("Kinds of props that this game doesn't have:" + numbers).c_str());
     for (size_t i = 0; i < m_vecTypeData.size(); ++i)
         if (used[i])
             LoadFiles(m_vecTypeData[i]);
@@ -116,7 +127,7 @@ bool CQmPropManager::LoadPropAttr(const char* szFile)
 int CQmPropManager::FindType(int nTypeID) const
 {
     const auto type = std::find_if(m_vecTypeData.begin(), m_vecTypeData.end(), [=](const auto& t) { return t.nBufferIndex == nTypeID; });
-    return TwAssert(type != m_vecTypeData.end(), "0") ? int(type - m_vecTypeData.begin()) : -1;
+    return type == m_vecTypeData.end() ? -1 : int(type - m_vecTypeData.begin());
 }
 
 const PROP_TYPE_DATA* CQmPropManager::GetTypeData(int nIndex) const
@@ -152,7 +163,7 @@ std::unique_ptr<CQmProp> CQmPropManager::CreateProp(int nType, const TWMapProp& 
 void CQmPropManager::AddProp(const TWMapProp& record)
 {
     const int nType = FindType(record.nTypeID);
-    if (!Check(nType != -1, "pData", std::to_string(record.nTypeID)))
+    if (nType == -1)
         return;
     if (const auto& type = m_vecTypeData[nType]; !Check(type.nSkinIndex != -1, "pData->nSkinIndex != -1", type.szName))
         return;
@@ -282,7 +293,11 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
         if (!IsPassage(*prop->GetTypeData()))
             continue;
         const int nEvent = FindNavEvent(prop->m_vPos, *pMesh, events);
-        if (TwAssert(nEvent != -1, "0 && \"다리 속성 있어야 합니다\"") && prop->GetTypeData()->nPropType == PROP_TYPE_GATE)
+        const std::string kind = prop->GetTypeData()->szName;
+        if (nEvent == -1)
+            CQmInterfaceManager::GetInstance()->ShowNotice(
+                ("The navigation mesh has no way through " + kind + ":\nmake it anew in the map tool.").c_str());
+        else if (prop->GetTypeData()->nPropType == PROP_TYPE_GATE)
             prop->AddPassage(&m_Passages[nEvent]);
     }
     size_t nPassage = events.size();

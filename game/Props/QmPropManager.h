@@ -48,7 +48,7 @@ public:
                                const std::vector<size_t>& kept = {});
 
 private:
-    int FindType(int nTypeID) const;   // -1, and reported: unknown
+    int FindType(int nTypeID) const;   // -1: unknown
     std::unique_ptr<CQmProp> CreateProp(int nType, const TWMapProp& record) const;
     template <class Visit>
     void ForEachProp(Visit visit) const;

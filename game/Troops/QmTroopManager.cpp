@@ -4,6 +4,7 @@
 #include "QmFootSoldier.h"
 #include "QmGame.h"
 #include "QmHorseObject.h"
+#include "QmInterfaceManager.h"
 #include "QmProp.h"
 #include "QmTroopAIObject.h"
 #include "QmTroopObject.h"
@@ -372,7 +373,9 @@ void CQmTroopManager::CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp)
     const int nCrew = pProp->m_pNamedData ? pProp->m_pNamedData->nParam1 : 0;
     if (nCrew == 0 || !CQmUnitTable::GetInstance()->GetUnit(nCrew))   // 0: the map sets none
         return;
-    TwAssert(pProp->GetBookingCount() > 0, "nBookingCnt > 0");
+    if (pProp->GetBookingCount() == 0)
+        CQmInterfaceManager::GetInstance()->ShowNotice(
+            (std::string("The model ") + pProp->GetTypeData()->szName + " has no places for a crew.").c_str());
     auto* pTroop = new CQmPropTroopObject;
     pProp->m_hCrew = Register(pTroop);
     for (int i = 0; i < pProp->GetBookingCount(); ++i) {

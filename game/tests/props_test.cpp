@@ -13,6 +13,7 @@
 #include "TWSkinList.h"
 #include "battlefield.h"
 #include "twclothobject.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobject.h"
 #include "twphysicsactor.h"
@@ -353,6 +354,22 @@ TEST_F(Props, TowerHasTheCrewThatItsSettingNames)
     };
     EXPECT_EQ(countUnits(5000, 5000), 0u);
     EXPECT_EQ(countUnits(8000, 8000), 4u);
+}
+
+/// For a mistake in a map the picture must not go.
+TEST_F(Props, TellWhatTheirMapOrModelLacks)
+{
+    ChangeType(PALISADE, [](TWSkinListLine& type) { type.nPropType = PROP_TYPE_ENABLE_ATTACK_WALL; });
+    AddProp(PALISADE, "Wall", 5000, 5000).nParam[0] = SLINGER;
+    AddProp(GATE, "Gate", 8000, 8000);   // where the navigation mesh has no way
+    AddProp(999, "Gone", 9000, 9000);
+    TakeConsole();
+    Start();
+    const std::string console = TakeConsole();
+    EXPECT_NE(console.find("Palisade.skin has no places for a crew"), std::string::npos) << console;
+    EXPECT_NE(console.find("no way through Gate.skin"), std::string::npos) << console;
+    EXPECT_NE(console.find("this game doesn't have: 999"), std::string::npos) << console;
+    EXPECT_STREQ(TwGetAssertText(), "");
 }
 
 TEST_F(Props, ACrewShootsAtEnemiesOnly)
