@@ -80,10 +80,14 @@ std::vector<LayoutWindow> FindWindows(const std::string& layout)
 
 void AddWindows(TwUiClassIDManager& table, const std::string& layout)
 {
-    TwUiClassIDManager windows;
-    for (const LayoutWindow& window : FindWindows(layout))
-        windows.AddClassInfo(window.nClass, window.nType, window.name.empty() ? "Window" : window.name.c_str());
-    table.AddMissing(windows);
+    TwUiClassIDManager windows, missing;
+    for (const LayoutWindow& window : FindWindows(layout)) {
+        const char* szName = window.name.empty() ? "Window" : window.name.c_str();
+        windows.AddClassInfo(window.nClass, window.nType, szName);
+        if (!table.GetName(window.nClass))
+            missing.AddClassInfo(window.nClass, window.nType, szName);
+    }
+    table.AddMissing(missing);
     table.Prefer(windows);
 }
 

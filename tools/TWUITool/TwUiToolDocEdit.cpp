@@ -488,6 +488,7 @@ void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
     }
     ClearLayout();
     g_UiClassID.AddMissing(snapshot.classes);
+    g_UiClassID.Prefer(snapshot.classes);
     for (auto copy = snapshot.windows.rbegin(); copy != snapshot.windows.rend(); ++copy) {   // a new layer stands in front
         TwUiWindow* pLayer = RecreateWindow(**copy, nullptr);
         for (const TwUiWindow* pChild : (*copy)->m_children)

@@ -58,7 +58,7 @@ void TwUiClassIDManager::Take(const TwUiClassIDManager& other, const TwUiFileCho
 void TwUiClassIDManager::AddMissing(const TwUiClassIDManager& other)
 {
     for (const ClassInfo& info : other.m_pClassInfo)
-        if (!Find(info.nID))
+        if (!Has(info))
             AddClassInfo(info.nID, info.nType, TwUiMakeFreeName(info.Name, [this](const char* szName) { return HasName(szName); }).c_str());
 }
 

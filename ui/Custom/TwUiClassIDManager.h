@@ -24,7 +24,7 @@ public:
     /// After that: see TwUiMergeTable and TwUiPartTwins. Windows that are not used go with the file's; where both gave a window a name,
     /// the own one stays.
     void Merge(const TwUiClassIDManager& base, const TwUiClassIDManager& now, const std::function<bool(int nID)>& isUsed);
-    /// Windows without an entry get their old one again, under another name if that is taken.
+    /// Entries that are not here come in, under another name if theirs is taken.
     void AddMissing(const TwUiClassIDManager& other);
     /// Of windows that two people made under one id those come first that the other one knows by their names.
     void Prefer(const TwUiClassIDManager& other);

@@ -829,6 +829,8 @@ TEST_F(UiTool, OfTwoScenesWithOneNumberTheUserChoosesWhichGetsAnother)
         for (int i = 0; i < 2; ++i) {
             Open(("Menu\\" + names[i] + ".uit").c_str());
             EXPECT_EQ(m_pProgram->Boxes().size(), i == 0 ? 1u : 0u);   // asked once
+            m_pProgram->Run([] { CTwUiToolDoc::Get()->TakeSnapshot(); });
+            m_pProgram->Command(ID_EDIT_UNDO);
             const std::string scene = "SN_" + names[i], button = "BT_" + names[i];
             const auto getClass = [&](const std::string& name) {
                 return m_pProgram->Run([&] { return Find(name.c_str()) ? Find(name.c_str())->m_hClass : 0; });

@@ -476,6 +476,31 @@ TEST_F(UiFiles, PicturesOfAPage)
     EXPECT_EQ(table.AddTexture("Interface\\missing.dds", false), -1);
 }
 
+TEST_F(UiFiles, PagesThatAnOlderListLacksStayWithTheirPieces)
+{
+    constexpr const char* page = "Set_Texture = \"old.dds\" Set_TexUnit = 1 ";
+    const std::string pieces = "ID = 1000, NAME = \"A\" UV = 1, 2, 3, 4 ID = 1001, NAME = \"B\" UV = 1, 2, 3, 4 ";
+    TwUiUVManager older, base;
+    Write("data/Menu/TwUiUVList.txt", "Set_Texture = \"page.dds\" Set_TexUnit = 2");
+    older.Load(false);
+    Replace("data/Menu/TwUiUVList.txt", page + pieces + "Set_Texture = \"page.dds\" Set_TexUnit = 2");
+    base.Load(false);
+    const struct
+    {
+        bool bUsed, bRemove;
+        int nLeft;   // pieces of the page
+    } cases[] = {{false, false, 2}, {true, true, 1}, {false, true, 0}};
+    for (const auto& c : cases) {
+        TwUiUVManager own;
+        own.Take(base, [](const std::string&) { return true; });
+        own.Merge(base, older,
+                  {[&](int nID) { return c.bUsed && nID == 1001; }, [&](const auto&, bool bGone) { return bGone && c.bRemove; }});
+        EXPECT_EQ(own.HasUV(1000) + own.HasUV(1001), c.nLeft);
+        EXPECT_EQ(own.HasTextureName("old.dds"), c.nLeft > 0);
+        EXPECT_TRUE(own.HasTextureName("page.dds"));
+    }
+}
+
 TEST_F(UiFiles, PicturesFollowTheLanguage)
 {
     Write("data/Interface/KOR/Title_KOR.dds", "");
