@@ -89,10 +89,13 @@ bool CQmHeroObject::CanBeHitBy(const CSmartPtr& hAttacker)
 
 void CQmHeroObject::OnAnimationEnd()
 {
+    const bool bFlinched = m_nAniType == ANI_FLINCH;
     CQmGameObject::OnAnimationEnd();
     m_nLoopCount = 0;
     std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
-    m_bLinkDone = CQmInput::GetInstance()->GetButton(m_nPlayer, m_nLastButton) != 1;   // what is pressed just now is for the next one
+    // What is pressed just now is for the next one, and so is what he could not do because he was struck.
+    if (!bFlinched)
+        m_bLinkDone = CQmInput::GetInstance()->GetButton(m_nPlayer, m_nLastButton) != 1;
 }
 
 // Input

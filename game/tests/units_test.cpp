@@ -204,8 +204,8 @@ TEST_F(Units, WhoJumpsWhileHeRunsRunsOnWhenHeLands)
 TEST_F(Units, TheHeroDodgesOutOfEachBlow)
 {
     constexpr int nCut = 12, nDivingCut = 17, nDodge = 20, nLongest = 40;
-    const std::pair<int, int> blows[] = {{ANI_RUN, 0}, {nCut, 0}, {nCut, 1}, {nCut, 2},      {nCut, 3},
-                                         {nCut, 4},    {nCut, 5}, {nCut, 6}, {nDivingCut, 0}};
+    const std::pair<int, int> blows[] = {{ANI_RUN, 0}, {ANI_FLINCH, 0}, {nCut, 0}, {nCut, 1}, {nCut, 2},
+                                         {nCut, 3},    {nCut, 4},       {nCut, 5}, {nCut, 6}, {nDivingCut, 0}};
     Start();
     Make(RAIDER, ENEMIES, 5150, 5150).m_nHP = 100000;
     for (const auto& [nType, nIndex] : blows) {
