@@ -528,8 +528,7 @@ void CQmTroopManager::UpdateEngagements()
         if (circle.pTroop->AcceptsMelee())
             UpdateOpponents(circle, circles);
     for (const CSmartPtr& hTroop : m_TroopList)
-        if (CQmTroopObject& troop = *ToTroop(hTroop); !troop.IsEliminated())
-            troop.PurgeMeleeList();   // also of one that is switched off
+        ToTroop(hTroop)->PurgeMeleeList();
 }
 
 void CQmTroopManager::DrawTroopRoutes()

@@ -182,8 +182,11 @@ void CQmTroopObject::AddMeleeTarget(const CSmartPtr& hTroop)
 
 void CQmTroopObject::RemoveMeleeTarget(const CSmartPtr& hTroop) { std::erase(m_MeleeList, hTroop); }
 
+/// Who has fallen or is away has no opponents, and is none.
 void CQmTroopObject::PurgeMeleeList()
 {
+    if (!m_bEnable || IsEliminated())
+        m_MeleeList.clear();
     std::erase_if(m_MeleeList, [](const CSmartPtr& hTroop) {
         const CQmTroopObject* pTroop = ToTroop(hTroop);
         return !pTroop || pTroop->IsEliminated() || !pTroop->m_bEnable;

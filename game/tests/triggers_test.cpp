@@ -217,6 +217,25 @@ TEST_F(Triggers, SeeWhatTroopsDo)
     EXPECT_EQ(Troop("Reserve").GetLiveUnitCount(), 0);
 }
 
+TEST_F(Triggers, WhoHasFallenOrIsAwayDoesNotFight)
+{
+    AddTroop("Company", SPEARMAN, FRIENDS, 9000, 9000);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 9000, 10000);
+    Start();
+    Run(60);
+    CQmTroopObject& hillmen = Troop("Hillmen");
+    EXPECT_TRUE(hillmen.IsEngaged());
+    hillmen.SetEnable(false);
+    Run(400);
+    EXPECT_FALSE(hillmen.IsEngaged());
+    hillmen.SetEnable(true);
+    Run(60);
+    EXPECT_TRUE(hillmen.IsEngaged());
+    hillmen.KillAllUnits();
+    Run(500);
+    EXPECT_FALSE(hillmen.IsEngaged());
+}
+
 /// They used to stop where their enemy had stood at the time of the order.
 TEST_F(Triggers, SendTroopsAfterThoseWhoMoveOn)
 {
