@@ -110,7 +110,11 @@ const Command COMMANDS[] = {
     {"missionfail", [](const char*) { World().m_nMissionResult = MISSION_LOST; }},
     {"god", SetFlag<&CQmGameData::bGod>, false},
     {"menushow", SetFlag<&CQmGameData::bMenuShow>},
-    {"dofenable", [](const char* s) { Kernel().SetProcessParamInt(atoi(s)); }},
+    {"dofenable",
+     [](const char* s) {
+         Kernel().SetProcessParamInt(atoi(s));
+         TwConsolePrint("The engine keeps these values, but draws no depth of field.");
+     }},
     {"doffocus", [](const char* s) { Kernel().SetProcessParam0(float(atof(s))); }},
     {"dofrange", [](const char* s) { Kernel().SetProcessParam1(float(atof(s))); }},
     {"debugrenderbaseobject", SetFlag<&CQmGameData::bDebugRenderBaseObject>},

@@ -38,6 +38,9 @@ TEST_F(Console, RunsAndCompletesCommands)
     EXPECT_FALSE(g_QMGameData.bShowEnemyGauge);
     Type("missionfxil\b\b\b\bfail\r");
     EXPECT_EQ(CQmWorld::GetInstance()->m_nMissionResult, 1);
+    TakeConsole();
+    Type("dofenable 1\r");
+    EXPECT_NE(TakeConsole().find("no depth of field"), std::string::npos);
     Type("`god 0\r");   // closed: nobody types
     EXPECT_TRUE(g_QMGameData.bGod);
 }
