@@ -304,7 +304,8 @@ void CTwUiBase::RenderList(C3DDevice* pDevice, int nLayer, const ElementList& li
         if (IsMesh(element.m_nMode))
             RenderMeshElement(pDevice, element);
         else
-            Kernel().DrawUIText(element.m_Corners[0].x, element.m_Corners[0].y, element.m_Text.c_str(), PackColor(element.m_Colors[0]));
+            Kernel().DrawUIText(int(pViewport->X) + element.m_Corners[0].x, int(pViewport->Y) + element.m_Corners[0].y,
+                                element.m_Text.c_str(), PackColor(element.m_Colors[0]));
     }
     DrawBatch(pDevice);
 }

@@ -107,6 +107,19 @@ TEST_F(UiTest, HalvesOfTheScreenLeaveAStripBetween)
     EXPECT_EQ(scene.Pixel(98, 75), 0xFF0000u);
     EXPECT_EQ(scene.Pixel(100, 75), 0x0000FFu);
     EXPECT_EQ(scene.Pixel(101, 75), 0x00FF00u);
+
+    // Texts begin at the left edge of their half, too.
+    const auto getText = [&](int nLayer, int nLeft) {
+        kernel.SetUILayer(nLayer);
+        kernel.DrawUIString(10, 20, "Text", 1, 1, 1, 1);
+        scene.Frame({});
+        std::vector<DWORD> text;
+        for (int y = 15; y < 40; ++y)
+            for (int x = 0; x < 60; ++x)
+                text.push_back(scene.Pixel(nLeft + x, y));
+        return text;
+    };
+    EXPECT_EQ(getText(1, 101), getText(0, 0));
 }
 
 TEST_F(UiTest, WavesRunOutOrMakeRoom)
