@@ -36,6 +36,7 @@ public:
     static constexpr int MAX_BLEND_ANI_SIZE = 5;
     static constexpr int MAX_LINK_OBJECTS = 12;
     static constexpr int MAX_LINK_PARTICLES = 3;
+    static constexpr int DEFAULT_ROOT_AXES = 2;   // y
 
     CTwAniObject();
     ~CTwAniObject() override;
@@ -132,7 +133,7 @@ protected:
     TwCurrentAni m_CurrentAni[MAX_CURRENT_ANI_SIZE];
     int m_nBlendAniSize = 0;
     TwBlendAni m_BlendAni[MAX_BLEND_ANI_SIZE];
-    int m_nRootAxisMask = 2;
+    int m_nRootAxisMask = DEFAULT_ROOT_AXES;
     std::vector<BoneOverride> m_BoneOverrides;
     CTwAniCache* m_pAniCache = nullptr;
 
@@ -150,7 +151,8 @@ private:
     {
         return m_nCurrentAniSize == 1 && m_CurrentAni[0].nStartBone == 0 && m_nBlendAniSize == 0 && m_BoneOverrides.empty();
     }
-    bool CanUseCache() const { return m_pAniCache && m_nCurrentAniSize > 0 && m_nBlendAniSize == 0 && m_BoneOverrides.empty(); }
+    /// The cache knows a pose by its frame alone.
+    bool CanUseCache() const { return m_pAniCache && IsPlain() && m_nRootAxisMask == DEFAULT_ROOT_AXES; }
     void UpdateBoneMatrices();
     D3DXMATRIX GetBonePose(int nBone) const;
     void PoseBones();   // as the object stands, which others with the same bones may have changed

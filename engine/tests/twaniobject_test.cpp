@@ -95,6 +95,19 @@ TEST(AniObject, SharesPosesThroughTheCache)
     draw();
     EXPECT_NE(first.Get().GetBoneMatrix(0), second.Get().GetBoneMatrix(0));
 
+    // Who moves some of his bones in another way keeps that to himself.
+    first.Get().PushCurrentAni(0, 0);
+    first.Get().PushCurrentAni(0, 10, 1);
+    second.Get().PushCurrentAni(0, 0);
+    draw();
+    EXPECT_NEAR(GetLean(first), 90, 0.1f);
+    EXPECT_NEAR(GetLean(second), 0, 0.1f);
+    first.Get().PushCurrentAni(0, 0);
+    first.Get().SetRootAxisMask(7);
+    draw();
+    EXPECT_NE(first.Get().GetBoneMatrix(0), second.Get().GetBoneMatrix(0));
+    first.Get().SetRootAxisMask(CTwAniObject::DEFAULT_ROOT_AXES);
+
     // A slot that holds other animations by now shows theirs.
     first.Kernel.DeleteObject(second.nObject);
     first.Kernel.DestroyAni(first.nAni);
