@@ -194,6 +194,9 @@ void CTwKernel::ReloadMeshes()
     for (CTwMesh* pMesh : m_pMeshList)
         if (pMesh)
             pMesh->LoadFile();
+    for (const auto& pObject : m_ObjectPool)
+        if (pObject)
+            pObject->RefreshMesh();
 }
 
 // Animation sets

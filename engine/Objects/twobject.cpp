@@ -114,6 +114,24 @@ void CTwObject::RefreshMaterial(int nMaterial)
     }
 }
 
+void CTwObject::RefreshMesh()
+{
+    if (!HasModel())
+        return;
+    const std::vector<CTwImplMaterial> old(&m_pMaterials[0], &m_pMaterials[m_nMaterialCount]);
+    InitMaterials(m_pMesh);
+    for (int i = 0; i < std::min(int(old.size()), m_nMaterialCount); ++i) {
+        if (!old[i].GetMaterial())
+            continue;
+        CTwSubMesh* pSubMesh = m_pMesh->GetSubMesh(i);
+        m_pMaterials[i] = old[i];
+        m_pMaterials[i].RefreshMaterial(pSubMesh);
+        m_pMaterials[i].EnableUVAnimation(pSubMesh->IsUVAnimated());
+        pSubMesh->BuildVertexDeclarations(&m_pMaterials[i]);
+    }
+    ProcessMessage(OBJMSG_SET_SHADOW_TYPE, m_nShadowType, 0, 0);   // builds the shadow's volume
+}
+
 void CTwObject::ReleaseVertexDeclarations(CTwImplMaterial& material)
 {
     for (int i = 0; i < material.GetLODCount(); ++i) {

@@ -126,6 +126,8 @@ public:
     CTwImplMaterial* GetSubMeshMaterial(int nSubMesh) const;
     /// After the effect in that slot was compiled anew.
     void RefreshMaterial(int nMaterial);
+    /// After its mesh was read anew. Parts that the mesh had before keep their materials.
+    void RefreshMesh();
     void SetBothMatrices(const D3DXMATRIX* pMatrix) { m_Matrix = *pMatrix; }
     void UpdateDistanceFade();
     void ResetAlpha();

@@ -283,6 +283,33 @@ TEST(SceneObject, FollowsAnEffectThatIsCompiledAnew)
     EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND);
 }
 
+TEST(SceneObject, FollowsAMeshThatIsReadAnew)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(100, PURE_RED));
+    const TwMeshFile one = ReadMesh("box0.tm");
+    TwMeshFile twoParts = one, twoLevels = one;
+    twoParts.Levels[0].SubMeshes.push_back(one.Levels[0].SubMeshes[0]);
+    twoLevels.Levels.push_back(one.Levels[0]);
+    for (const TwMeshFile* pMesh : std::initializer_list<const TwMeshFile*>{&twoLevels, &one, &twoParts}) {
+        WriteMesh(*pMesh, "box0.tm");
+        kernel.ReloadMeshes();
+        for (const int nMessage : {OBJMSG_LOD_UP, OBJMSG_LOD_DOWN}) {
+            kernel.SendObjectMessage(nBox, nMessage);
+            scene.Frame({{nBox, {0, 0, 0}}});
+            EXPECT_EQ(scene.Pixel(100, 75), RED) << nMessage;
+        }
+    }
+    // The new part is seen once it has a material.
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_SUBMESH_SHOW, 0, 0);
+    scene.Frame({{nBox, {0, 0, 0}}});
+    EXPECT_EQ(scene.Pixel(100, 75), BACKGROUND);
+    kernel.SendObjectMessage(nBox, OBJMSG_SET_SUBMESH_MATERIAL, 1, kernel.FindMaterial("Plain.fx"));
+    scene.Frame({{nBox, {0, 0, 0}}});
+    EXPECT_NE(scene.Pixel(100, 75), BACKGROUND);
+}
+
 TEST(SceneObject, ShowsAnOldSkinInAnEffectThatGotATexture)
 {
     EngineScene scene;

@@ -107,4 +107,7 @@ TEST(ShadowVolume, DarkensTheGroundBehindTheObject)
     draw(2);
     EXPECT_LT(scene.Pixel(130, 100) & 0xFF, (nBehind & 0xFF) * 0.8);
     EXPECT_EQ(scene.Pixel(60, 120), nBefore);
+    kernel.ReloadMeshes();
+    scene.Frame({{nBox, {0, 0, 0}}, {nGround, {0, -600, 0}}});
+    EXPECT_LT(scene.Pixel(130, 100) & 0xFF, (nBehind & 0xFF) * 0.8);
 }
