@@ -1,5 +1,7 @@
 #include "twlightobject.h"
 
+#include <algorithm>
+
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twmessagetable.h"
@@ -59,7 +61,12 @@ const TwMessageTable<CTwLightObject&, P> CTwLightObject::Messages::TABLE = {
     {LIGHTMSG_GET_DIFFUSE, [](CTwLightObject& o, P) { return &o.m_vDiffuse; }},
     {LIGHTMSG_GET_SPECULAR, [](CTwLightObject& o, P) { return &o.m_vSpecular; }},
     {LIGHTMSG_GET_AMBIENT, [](CTwLightObject& o, P) { return &o.m_vAmbient; }},
-    {LIGHTMSG_SET_POSITION, [](CTwLightObject& o, P p) { Set(o.m_vPosition, p.p1); }},
+    {LIGHTMSG_SET_POSITION,
+     [](CTwLightObject& o, P p) {
+         Set(o.m_vPosition, p.p1);
+         if (p.p1)
+             std::copy_n(&o.m_vPosition.x, 3, o.m_Matrix.m[3]);
+     }},
     {LIGHTMSG_GET_POSITION, [](CTwLightObject& o, P) { return &o.m_vPosition; }},
     {LIGHTMSG_GET_PARAMETERS, [](CTwLightObject& o, P) { return &o.m_vParameters; }},
     {LIGHTMSG_SET_RANGE, [](CTwLightObject& o, P p) { o.m_vPosition.w = *p.Ptr<const float>(p.p1); }},

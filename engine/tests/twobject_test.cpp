@@ -387,7 +387,7 @@ TEST(SceneObject, LightsKeepColoursAndPlace)
     TwOBB box;
     EXPECT_TRUE(kernel.GetObject(nLight)->GetBox(&box));
     EXPECT_EQ(box.fExtent[2], 400);
-    EXPECT_EQ(static_cast<CTwLightObject*>(kernel.GetObject(nLight))->GetPosition()->y, 0);   // that of its matrix
+    EXPECT_EQ(static_cast<CTwLightObject*>(kernel.GetObject(nLight))->GetPosition()->y, 2);
 }
 
 TEST(Mesh, LevelsAreMergedFromFiles)
