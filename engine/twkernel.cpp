@@ -394,6 +394,7 @@ void CTwKernel::Render()
     RenderToTexture();
     if (m_pUiBase)
         m_pUiBase->ClearExceptionElements();
+    m_pParticles->ForEachUsed([](CTwParticleObject& particle) { particle.m_bShow &= !particle.m_bShowOnce; });
     ForEachCamera([this] {
         RenderCameraTextures();
         RenderScene();
@@ -412,7 +413,6 @@ void CTwKernel::Render()
         if (CTwObject* pObject = GetObject(nObject))
             pObject->ResetAlpha();
     m_AlphaResets.clear();
-    m_pParticles->ForEachUsed([](CTwParticleObject& particle) { particle.m_bShow &= !particle.m_bShowOnce; });
     if (m_pImageProcess) {
         m_pImageProcess->CopyBackBuffer(m_pDevice.get());
         m_pImageProcess->Render(m_pDevice.get());

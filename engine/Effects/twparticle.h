@@ -162,7 +162,7 @@ public:
     bool m_bReleased = false;   // the kernel frees it after its commands
     bool m_bInUse = false;
     bool m_bShow = true;
-    bool m_bShowOnce = false;    // hidden again after each frame
+    bool m_bShowOnce = false;    // hidden again before each frame
     bool m_bKeepAlive = false;   // never finished
     bool m_bIterate = false;     // particles stay where they were born in the world
     bool m_bLoop = false;

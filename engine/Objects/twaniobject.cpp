@@ -386,8 +386,11 @@ const D3DXMATRIX* CTwAniObject::UnlinkParticle(int nHandle)
         return nullptr;
     m_ParticleLinks.erase(link);
     Kernel().SetParticleStopFrame(nHandle, -1);
-    const CTwParticleObject* pParticle = Kernel().GetParticleObject(nHandle);
-    return pParticle ? &pParticle->m_World : nullptr;
+    CTwParticleObject* pParticle = Kernel().GetParticleObject(nHandle);
+    if (!pParticle)
+        return nullptr;
+    pParticle->SetShowOnce(false);   // it dies out where it was seen last
+    return &pParticle->m_World;
 }
 
 void CTwAniObject::Release()

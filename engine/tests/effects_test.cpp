@@ -609,7 +609,10 @@ TEST(Particles, ThoseOnBonesEndWithTheirObject)
     kernel.SendObjectMessage(nColumn, ANIMSG_LINK_PARTICLE, nNoBone,
                              kernel.CreateParticleObject(nGroup, true, false, &place, 1, nullptr, true));
     EXPECT_EQ(countAfterLives(), CTwAniObject::MAX_LINK_PARTICLES);
+    const DWORD nBurning = scene.Pixel(100, 75);
     kernel.DeleteObject(nColumn);
+    scene.Frame({});
+    EXPECT_EQ(scene.Pixel(100, 75), nBurning);   // they die out
     EXPECT_EQ(countAfterLives(), 0);
 }
 
