@@ -397,18 +397,15 @@ void CTwKernel::Render()
     m_pParticles->ForEachUsed([](CTwParticleObject& particle) { particle.m_bShow &= !particle.m_bShowOnce; });
     ForEachCamera([this] {
         RenderCameraTextures();
+        ClearView();
         RenderScene();
-    });
-    ForEachCamera([this] {
         if (m_pImageProcess)
             m_pImageProcess->CaptureBackBuffer(m_pDevice.get());
-        if (m_nCameraCount > 1)   // by now they hold the last camera's
-            RenderCameraTextures();
         RenderAlphaScene(true);
+        RenderShadowVolumes();
     });
     if (m_pImageProcess)
         m_pImageProcess->CaptureBackBuffer(m_pDevice.get());
-    ForEachCamera([this] { RenderShadowVolumes(); });
     for (const int nObject : m_AlphaResets)
         if (CTwObject* pObject = GetObject(nObject))
             pObject->ResetAlpha();
@@ -448,6 +445,17 @@ void CTwKernel::RenderCameraTextures()
         m_pShadowMgr->Render(m_pDevice.get());
     m_pWater->Render(m_pDevice.get(), m_UpdateList);
     SetActiveCamera(m_pActiveCamera->GetKernelPoolIndex());
+}
+
+/// The program has cleared the window, but no texture. What lies around an inset must not hide what is seen in it.
+void CTwKernel::ClearView()
+{
+    DrawScene(true, [this] {
+        if (GetCameraTarget())
+            m_pDevice->Clear(0, 1, 0);
+        else if (m_pActiveCamera->GetKernelPoolIndex() != m_CameraList[0])
+            m_pDevice->ClearDepthStencil(1, 0);
+    });
 }
 
 void CTwKernel::RenderScene()
@@ -628,11 +636,17 @@ void CTwKernel::SetActiveCamera(int nObject)
     if (!TwAssert(m_pActiveCamera, "false"))
         return;
     m_pActiveCamera->Render(m_pDevice.get());
-    const int nTarget = m_pActiveCamera->GetRenderTargetTexture();
-    if (nTarget >= 0 && m_pTextureList[nTarget]) {
-        m_pDevice->SetRenderTarget(0, m_pTextureList[nTarget]->GetRenderTarget());
-        m_pDevice->SetDepthStencilSurface(m_pDevice->GetDepthStencilSurface());
+    if (IDirect3DSurface9* pTarget = GetCameraTarget()) {
+        m_pDevice->SetRenderTarget(0, pTarget);
+        m_pDevice->SetDepthStencilSurface(m_pDevice->GetDepthStencilSurface(pTarget));
     }
+}
+
+/// The texture's surface that the active camera fills; null: it draws into the window.
+IDirect3DSurface9* CTwKernel::GetCameraTarget() const
+{
+    const int nTarget = m_pActiveCamera->GetRenderTargetTexture();
+    return nTarget >= 0 && m_pTextureList[nTarget] ? m_pTextureList[nTarget]->GetRenderTarget() : nullptr;
 }
 
 void CTwKernel::EndActiveCamera()

@@ -50,6 +50,7 @@ struct ID3DXEffectPool;
 struct ID3DXFont;
 struct IDirect3DBaseTexture9;
 struct IDirect3DIndexBuffer9;
+struct IDirect3DSurface9;
 struct IDirect3DTexture9;
 struct IDirect3DVertexBuffer9;
 struct PHYSICS_DATA_CONTAINER;
@@ -555,6 +556,8 @@ private:
     template <class Draw>
     void DrawScene(bool bForCamera, Draw draw);
     void RenderCameraTextures();
+    void ClearView();
+    IDirect3DSurface9* GetCameraTarget() const;
     const float* GetLightRow(int nRow);
     int AddObject(std::unique_ptr<CTwObject> pObject, int nSlot, const char* szTrace);
     bool HasSkin(int nSkin) const { return nSkin >= 0 && nSkin < int(m_pSkinList.size()) && m_pSkinList[nSkin]; }

@@ -113,10 +113,23 @@ HRESULT C3DDevice::CreateDevice(HWND hWnd, int nWidth, int nHeight, bool bWindow
 
     m_pDevice->GetBackBuffer(0, 0, D3DBACKBUFFER_TYPE_MONO, &m_pBackBuffer);
     m_pDevice->GetDepthStencilSurface(&m_pBackDepth);
-    m_pDevice->GetDepthStencilSurface(&m_pTargetDepth);
     SetDefaultStates();
     m_pDevice->GetViewport(&m_Viewport);
     return S_OK;
+}
+
+IDirect3DSurface9* C3DDevice::GetDepthStencilSurface(IDirect3DSurface9* pTarget)
+{
+    D3DSURFACE_DESC wanted{}, present{};
+    pTarget->GetDesc(&wanted);
+    if (m_pTargetDepth)
+        m_pTargetDepth->GetDesc(&present);
+    if (wanted.Width <= present.Width && wanted.Height <= present.Height)
+        return m_pTargetDepth;
+    ReleaseObject(m_pTargetDepth);
+    m_pDevice->CreateDepthStencilSurface(std::max(wanted.Width, present.Width), std::max(wanted.Height, present.Height), D3DFMT_D24S8,
+                                         D3DMULTISAMPLE_NONE, 0, FALSE, &m_pTargetDepth, nullptr);
+    return m_pTargetDepth;
 }
 
 void C3DDevice::SetDefaultStates()

@@ -72,7 +72,8 @@ public:
     // The device keeps the reference.
     IDirect3DSurface9* GetBackBufferSurface() { return m_pBackBuffer; }
     IDirect3DSurface9* GetBackDepthSurface() { return m_pBackDepth; }
-    IDirect3DSurface9* GetDepthStencilSurface() { return m_pTargetDepth; }
+    /// For draws into that surface of a texture; the window's own stays as it is.
+    IDirect3DSurface9* GetDepthStencilSurface(IDirect3DSurface9* pTarget);
 
     HRESULT SetRenderState(D3DRENDERSTATETYPE state, DWORD nValue) { return m_pDevice->SetRenderState(state, nValue); }
     HRESULT GetRenderState(D3DRENDERSTATETYPE state, DWORD* pValue) { return m_pDevice->GetRenderState(state, pValue); }

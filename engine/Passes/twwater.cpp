@@ -85,7 +85,7 @@ bool CTwWater::Render(C3DDevice* pDevice, const std::vector<int>& objects)
     D3DVIEWPORT9 viewport;
     pDevice->GetViewportRecord(viewport);
     pDevice->SetRenderTarget(0, m_pSurface.get());
-    pDevice->SetDepthStencilSurface(pDevice->GetBackDepthSurface());
+    pDevice->SetDepthStencilSurface(pDevice->GetDepthStencilSurface(m_pSurface.get()));
     pDevice->SetViewport(m_Viewport);
     pDevice->Clear(0xFFC0C0FF, 1, 0);
     if (kernel.GetWorld())

@@ -1,5 +1,6 @@
 #include "twkernel.h"
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <fstream>
 #include <gtest/gtest.h>
@@ -80,6 +81,51 @@ TEST(KernelFrame, EachCameraFillsItsPartOfTheWindow)
     scene.Frame({{nRed, {5000, 0, 0}}});
     EXPECT_EQ(scene.Pixel(50, 75), BACKGROUND);
     EXPECT_EQ(scene.Pixel(150, 75), RED);
+}
+
+TEST(KernelFrame, AnInsetCameraShowsOnlyItsOwnView)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nInset = kernel.CreateCameraObject(-1, 0.25f, 0.25f, 0.5f, 0.5f, false);
+    D3DXMATRIX eye;
+    kernel.GetObject(nInset)->SetObjectMatrix(D3DXMatrixTranslation(&eye, 9000, 0, -1000));
+    const int nNear = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(400, PURE_RED));
+    const int nFar = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(400, PURE_GREEN));
+    for (const bool bTranslucent : {false, true}) {
+        kernel.SendObjectMessage(nNear, OBJMSG_SET_SUBMESH_ALPHA_BLEND, 0, bTranslucent);
+        scene.Frame({{nNear, {0, 0, -500}}, {nFar, {9000, 0, 600}}});
+        EXPECT_EQ(scene.Pixel(10, 75), RED) << bTranslucent;
+        EXPECT_EQ(scene.Pixel(100, 75), GREEN) << bTranslucent;
+    }
+}
+
+TEST(KernelFrame, CamerasFillTheirTexturesAnew)
+{
+    EngineScene scene;   // smaller than the textures
+    CTwKernel& kernel = scene.Kernel();
+    const int nRed = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(400, PURE_RED));
+    std::array<int, 2> textures;
+    for (int& nTexture : textures) {
+        nTexture = kernel.CreateTexture(400, 300, 1, D3DUSAGE_RENDERTARGET, D3DFMT_A8R8G8B8);
+        D3DXMATRIX eye;
+        const int nCamera = kernel.CreateCameraObject(nTexture, 0, 0, 1, 1, false);
+        kernel.GetObject(nCamera)->SetObjectMatrix(D3DXMatrixTranslation(&eye, 0, 0, -1000));
+    }
+    for (const bool bPlaced : {true, false, true}) {
+        scene.Frame({{nRed, {0, 0, bPlaced ? -300.0f : -9000.0f}}});
+        EXPECT_EQ(scene.Pixel(195, 145), bPlaced ? RED : BACKGROUND);
+        for (const int nTexture : textures) {
+            auto* pTexture = static_cast<IDirect3DTexture9*>(kernel.GetTexture(nTexture));
+            D3DLOCKED_RECT locked;
+            ASSERT_EQ(pTexture->LockRect(0, &locked, nullptr, D3DLOCK_READONLY), D3D_OK);
+            for (const int n : {5, 295})
+                EXPECT_EQ(reinterpret_cast<const DWORD*>(static_cast<const BYTE*>(locked.pBits) + n * locked.Pitch)[n] & 0xFFFFFF,
+                          bPlaced ? RED : 0)
+                    << n;
+            pTexture->UnlockRect(0);
+        }
+    }
 }
 
 TEST(KernelFrame, BonesMoveTheSkin)

@@ -420,6 +420,18 @@ TEST_F(TerrainTest, WaterLeavesTheCameraAsItWas)
     EXPECT_EQ(view, *kernel.GetCamera(scene.Camera())->GetViewMatrix());
 }
 
+TEST_F(TerrainTest, WhatTheWaterMirrorsHidesNothingInTheWindow)
+{
+    kernel.ResetDevice(EngineScene::Window(), 600, 600, true, false);   // larger than the mirror's picture
+    const int nNear = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(30, {1, 0, 0, 1}));
+    const int nFar = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(50, {0, 1, 0, 1}));
+    kernel.CreateWaterObjectFromSkin(scene.BoxSkin(4000, {0, 0, 1, 1}));
+    D3DXMATRIX eye;
+    kernel.GetObject(scene.Camera())->SetObjectMatrix(D3DXMatrixTranslation(&eye, MIDDLE, 10, MIDDLE - 1000));
+    scene.Frame({{nNear, {MIDDLE - 153, 40, MIDDLE - 100}}, {nFar, {MIDDLE - 621, 95, MIDDLE + 2000}}});
+    EXPECT_EQ(scene.Pixel(142, 277), 0x00FF00u);   // where the mirror's picture has the near one
+}
+
 TEST_F(TerrainTest, TheMirrorLeavesOutTheOtherSideOfAllFaces)
 {
     std::vector<DWORD> modes;
