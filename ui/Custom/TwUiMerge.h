@@ -47,16 +47,17 @@ std::map<int, int> TwUiMoveNewRows(const std::vector<TwUiSides<Row>>& languages,
     for (const TwUiSides<Row>& sides : languages)
         for (const Row& row : sides.base)
             old.insert(row.nID);
+    taken = old;
     for (const TwUiSides<Row>& sides : languages) {
-        const auto own = TwUiGroupRows(sides.own), now = TwUiGroupRows(sides.now);
-        for (const auto* pRows : {&own, &now})
-            for (const auto& [nID, rows] : *pRows)
-                taken.insert(nID);
-        for (const auto& [nID, rows] : own)
+        const auto now = TwUiGroupRows(sides.now);
+        for (const auto& [nID, rows] : now)
+            taken.insert(nID);
+        for (const auto& [nID, rows] : TwUiGroupRows(sides.own)) {
+            taken.insert(nID);
             if (!old.contains(nID) && now.contains(nID) && now.at(nID) != rows)
                 clashes.insert(nID);
+        }
     }
-    taken.merge(old);
     std::map<int, int> moved;
     for (const int nID : clashes) {
         const int nFirst = nID - nID % nRange;
@@ -74,46 +75,57 @@ std::map<int, int> TwUiMoveNewRows(const std::vector<TwUiSides<Row>>& languages,
     return moved;
 }
 
+/// What has become of a row since it was read.
+enum TwUiChange
+{
+    TwUiCHANGE_OWN,      // it stays as it is here
+    TwUiCHANGE_THEIRS,   // only the other program has changed it
+    TwUiCHANGE_BOTH,
+    TwUiCHANGE_GONE,   // only the file has lost it
+    TwUiCHANGES
+};
+
+template <class Rows>
+TwUiChange TwUiCompare(const Rows& own, const Rows& base, const Rows& now)
+{
+    if (now == base || now == own)
+        return TwUiCHANGE_OWN;
+    if (now.empty())
+        return own == base ? TwUiCHANGE_GONE : TwUiCHANGE_OWN;
+    return own == base ? TwUiCHANGE_THEIRS : TwUiCHANGE_BOTH;
+}
+
 /// Brings a table together that has a list for each language. Gives old and new numbers of rows that were made here, since windows
-/// may name them. The user is asked about what both changed and what the file has lost; all else needs no question.
+/// may name them.
 template <class Row>
 std::map<int, int> TwUiMergeTable(const std::vector<TwUiSides<Row>>& languages, int nRange, std::string Row::*pName,
                                   const TwUiMergeChoice& choice)
 {
-    enum Change
-    {
-        THEIRS,
-        BOTH,
-        GONE,
-        CHANGES
-    };
     const std::map<int, int> moved = TwUiMoveNewRows(languages, nRange);
-    std::map<int, std::string> names[CHANGES];
-    std::vector<std::map<int, Change>> changes;   // by language
+    std::map<int, std::string> names[TwUiCHANGES];
+    std::vector<std::map<int, TwUiChange>> changes;   // by language
     for (const TwUiSides<Row>& sides : languages) {
-        auto own = TwUiGroupRows(sides.own), base = TwUiGroupRows(sides.base), now = TwUiGroupRows(sides.now);
-        auto all = now;
+        auto own = TwUiGroupRows(sides.own), base = TwUiGroupRows(sides.base), now = TwUiGroupRows(sides.now), all = now;
         all.insert(base.begin(), base.end());
-        auto& changed = changes.emplace_back();
+        changes.emplace_back();
         for (const auto& [nID, rows] : all) {
-            const bool bSame = now[nID] == base[nID] || now[nID] == own[nID], bOwn = own[nID] != base[nID], bGone = now[nID].empty();
-            if (bSame || (bGone && (bOwn || choice.isUsed(nID))))
+            const TwUiChange change = TwUiCompare(own[nID], base[nID], now[nID]);
+            if (change == TwUiCHANGE_GONE && choice.isUsed(nID))
                 continue;
-            changed[nID] = bGone ? GONE : bOwn ? BOTH : THEIRS;
-            names[changed[nID]].emplace(nID, rows[0].*pName);
+            changes.back()[nID] = change;
+            names[change].emplace(nID, rows[0].*pName);
         }
     }
-    const auto ask = [&](Change change) { return !names[change].empty() && choice.takesTheirs(names[change], change == GONE); };
-    const bool takes[CHANGES] = {true, ask(BOTH), ask(GONE)};
+    bool takes[TwUiCHANGES] = {false, true};
+    for (const TwUiChange change : {TwUiCHANGE_BOTH, TwUiCHANGE_GONE})
+        takes[change] = !names[change].empty() && choice.takesTheirs(names[change], change == TwUiCHANGE_GONE);
     for (size_t i = 0; i < languages.size(); ++i) {
-        const TwUiSides<Row>& sides = languages[i];
-        const auto isTheirs = [&](const Row& row) {
-            const auto change = changes[i].find(row.nID);
-            return change != changes[i].end() && takes[change->second];
-        };
-        std::erase_if(sides.own, isTheirs);
-        std::copy_if(sides.now.begin(), sides.now.end(), std::back_inserter(sides.own), isTheirs);
-        std::stable_sort(sides.own.begin(), sides.own.end(), [](const Row& a, const Row& b) { return a.nID < b.nID; });
+        std::vector<Row>& own = languages[i].own;
+        const std::vector<Row>& now = languages[i].now;
+        const auto isTheirs = [&](const Row& row) { return takes[changes[i][row.nID]]; };   // others are TwUiCHANGE_OWN
+        std::erase_if(own, isTheirs);
+        std::copy_if(now.begin(), now.end(), std::back_inserter(own), isTheirs);
+        std::stable_sort(own.begin(), own.end(), [](const Row& a, const Row& b) { return a.nID < b.nID; });
     }
     return moved;
 }
