@@ -270,6 +270,8 @@ private:
     void SweepWeapon(const ASSignal& signal);
     void FindTouchable(const D3DXVECTOR3 (&pBlades)[4], float fExtension, std::vector<CSmartPtr>& found) const;
     void HitArea(const ASSignal& signal);
+    CSmartPtr FindNearestEnemy(float fRange) const;   // whom a blow may hit
+    CSmartPtr ChooseMissileTarget() const;
     void FireMissile(const ASSignal& signal);
     void Strike(CQmGameObject* pTarget, const ASSignal& signal, int nHold, bool bNotify);
     void ResolveHit();

@@ -187,20 +187,46 @@ void CQmGameObject::HitArea(const ASSignal& signal)
     }
 }
 
-void CQmGameObject::FireMissile(const ASSignal& signal)
+CSmartPtr CQmGameObject::FindNearestEnemy(float fRange) const
 {
+    CQmKeptList<CSmartPtr> found;
+    World().GetUnitsInRange(GetPosition(), fRange, found);
+    CSmartPtr hNearest;
+    float fNearest = fRange;
+    for (const CSmartPtr& hUnit : found) {
+        CQmGameObject& unit = *ToUnit(hUnit);
+        const D3DXVECTOR3 way = unit.GetPosition() - GetPosition();
+        if (unit.m_nForce == m_nForce || !unit.CanBeHitBy(m_Handle) || std::hypot(way.x, way.z) >= fNearest)
+            continue;
+        hNearest = hUnit;
+        fNearest = std::hypot(way.x, way.z);
+    }
+    return hNearest;
+}
+
+/// Somebody of the troop that his own one attacks. The crew of a tower has no orders: it takes who is nearest.
+CSmartPtr CQmGameObject::ChooseMissileTarget() const
+{
+    constexpr float fCrewRange = 2000;
     const CQmTroopObject* pTroop = ToTroop(m_Troop);
+    if (pTroop && pTroop->IsCrew())
+        return FindNearestEnemy(fCrewRange);
     const CQmTroopObject* pTargets = pTroop ? ToTroop(pTroop->GetTarget()) : nullptr;
     const int nLive = pTargets ? pTargets->GetLiveUnitCount() : 0;
     if (nLive == 0)
-        return;
+        return {};
     int nDraw = int(RandomInt(nLive));
-    CSmartPtr hTarget;
-    for (int i = 0; i < pTargets->GetUnitCount() && !hTarget; ++i) {
-        const CQmGameObject* pUnit = ToUnit(pTargets->GetUnit(i));
+    for (const CSmartPtr& hUnit : pTargets->m_UnitList) {
+        const CQmGameObject* pUnit = ToUnit(hUnit);
         if (pUnit && pUnit->m_nHP > 0 && pUnit->m_nUnitKind != UNIT_HORSE && nDraw-- == 0)
-            hTarget = pUnit->GetHandle();
+            return hUnit;
     }
+    return {};
+}
+
+void CQmGameObject::FireMissile(const ASSignal& signal)
+{
+    const CSmartPtr hTarget = ChooseMissileTarget();
     const ASData::PartList* pMissiles = m_Parts.GetList(signal.GetInt(PART_NUMBER));
     if (!hTarget || !pMissiles)
         return;

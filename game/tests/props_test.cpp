@@ -8,6 +8,7 @@
 #include "QmProjectile.h"
 #include "QmPropManager.h"
 #include "QmTroopAIObject.h"
+#include "QmUnitAI.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "TWSkinList.h"
@@ -378,6 +379,8 @@ TEST_F(Props, ACrewShootsAtEnemiesOnly)
     AddMan("Friend", RAIDER, ENEMIES, 8000, 7400);
     AddMan("Enemy", SPEARMAN, FRIENDS, 8000, 7000);
     Start();
+    for (const char* szTroop : {"Friend", "Enemy"})   // or they would fight each other
+        ToUnitAI(ToUnit(Troop(szTroop).GetUnit(0))->GetAIObject())->SetEnabled(false);
     const auto getHealth = [](const char* szTroop) { return ToUnit(Troop(szTroop).GetUnit(0))->m_nHP; };
     const int nFriend = getHealth("Friend"), nEnemy = getHealth("Enemy");
     Run(900);
