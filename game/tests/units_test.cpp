@@ -855,6 +855,26 @@ TEST_F(Units, MissilesEndAtThoseWhomTheyMayNotHit)
     EXPECT_EQ(archer.m_nKillCount, 0);
 }
 
+/// Who can't get through the armour does 5 all the same, so a blow that is a little harder must do no less.
+TEST_F(Units, AreHurtByTheWeaponsOfTheirEnemies)
+{
+    constexpr int nLeast = 5, nMissile = 5, nWarden = 0, nDuelist = 1, nWarlord = 10;
+    const std::vector<int> sides[] = {{nWarden, nDuelist, SPEARMAN, ARCHER, RIDER, CAPTAIN}, {RAIDER, SLINGER, KITE, nWarlord}};
+    Start();
+    for (const int nSide : {FRIENDS, ENEMIES})
+        for (const int nUnit : sides[nSide]) {
+            std::vector<int> attacks{nMissile};
+            for (const int nEnemy : sides[1 - nSide])
+                attacks.push_back(CQmUnitTable::GetInstance()->GetUnit(nEnemy)->nAttack);
+            CQmGameObject& unit = Make(nUnit, nSide, 9000, 9000);
+            for (const int nAttack : attacks) {
+                unit.m_nHP = unit.m_nMaxHP = 1000;
+                unit.ApplyDamage(nAttack);
+                EXPECT_LE(unit.m_nHP, 1000 - nLeast) << "unit " << nUnit << ", attack " << nAttack;
+            }
+        }
+}
+
 TEST_F(Units, ASwingHitsOnceWhoeverElseStrikesMeanwhile)
 {
     constexpr int nBattleAttack = 12, nLongestBlow = 60;
