@@ -517,8 +517,11 @@ void CQmAIBuiltinFunction::SetTimer(int nTimer, int nUpdates)
     m_Timers[nTimer] = nUpdates;
 }
 
-bool CQmAIBuiltinFunction::Roll(int nChance)
+bool CQmAIBuiltinFunction::Roll(int nChance) const
 {
     constexpr int nSides = 360;
-    return int(RandomInt(nSides)) < nChance;
+    for (int i = 0; i < Subject().m_nAIStep; ++i)
+        if (int(RandomInt(nSides)) < nChance)
+            return true;
+    return false;
 }

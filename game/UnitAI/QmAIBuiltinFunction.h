@@ -38,8 +38,8 @@ protected:
     bool IsRunning(int nTimer) const { return nTimer < int(m_Timers.size()) && m_Timers[nTimer] > 0; }
     void SetTimer(int nTimer, int nUpdates);
 
-    /// True nChance times of 360.
-    static bool Roll(int nChance);
+    /// True nChance times of 360; who thinks more seldom, far from the camera, draws as often as the others.
+    bool Roll(int nChance) const;
 
 private:
     CQmUnitAIFunction* m_pFunction = nullptr;

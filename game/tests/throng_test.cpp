@@ -5,6 +5,7 @@
 #include "QmAIAction.h"
 #include "QmAISearch.h"
 #include "QmTroopManager.h"
+#include "QmUnitAI.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "battlefield.h"
@@ -671,6 +672,26 @@ TEST_F(Throng, RidersHitWhomTheyRidePast)
     ToUnit(Troop("Riders").GetUnit(0))->m_nHP = 100000;
     Run(60 * 60 * 3);
     EXPECT_LT(man.m_nHP, man.m_nMaxHP / 2);
+}
+
+/// Each draw for a blow used to come more seldom far from the camera, but the pauses between blows were the same: so others won.
+TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
+{
+    constexpr int nMen = 20, nSeconds = 240;
+    for (const float fPlace : {2000.0f, 9000.0f}) {   // the hero stands in the corner
+        m_Map.m_vecTroop.resize(1);
+        for (const int nSide : {FRIENDS, ENEMIES}) {
+            TWMapTroop& troop = AddTroop(nSide == FRIENDS ? "Company" : "Hillmen", nSide == FRIENDS ? SPEARMAN : RAIDER, nSide, fPlace,
+                                         fPlace + 1500 * float(nSide));
+            troop.nColumns = 5;
+            troop.nRows = nMen / 5;
+            troop.nTotalHP = nMen * (nSide == FRIENDS ? 350 : 170);
+        }
+        Start();
+        Run(60 * nSeconds);
+        EXPECT_GT(Troop("Company").GetLiveUnitCount(), nMen / 2) << fPlace;
+        EXPECT_EQ(Troop("Hillmen").GetLiveUnitCount(), 0) << fPlace;
+    }
 }
 
 TEST_F(Throng, RidersDontChargeAtWhomAWallPartsFromThem)
