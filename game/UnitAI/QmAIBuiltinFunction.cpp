@@ -13,7 +13,6 @@
 
 namespace {
 
-constexpr int ENEMY_KEY = 0;
 constexpr int SEARCH_UPDATES = 60;
 constexpr float OWN_SPEED = -1;   // that of the animation
 
@@ -144,7 +143,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         const float fDistance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
         const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach;
         const bool bWalks = (!bInReach || HasMissed() || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
-        const bool bStruck = !bWalks && bInReach && Strike(nType, fDistance, SeeksOpponents() && pEnemy->IsMounted());
+        const bool bStruck = !bWalks && bInReach && Strike(nType, fDistance, pEnemy->IsMounted());
         if (bWalks)
             m_nMisses = 0;
         else if (bStruck)
@@ -469,33 +468,27 @@ void CQmAIBuiltinFunction::Execute(CQmUnitAIFunction& function, int nTick)
     Execute();
 }
 
-CQmGameObject* CQmAIBuiltinFunction::GetEnemy() const { return ToUnit(m_pFunction->GetMemory().Get(ENEMY_KEY)); }
+CQmGameObject* CQmAIBuiltinFunction::GetEnemy() const { return ToUnit(m_pFunction->GetMemory().Get(CQmUnitAIMemory::ENEMY)); }
 
 void CQmAIBuiltinFunction::TakeEnemy(const CSmartPtr& hUnit)
 {
-    m_pFunction->GetMemory().Set(ENEMY_KEY, hUnit);
+    m_pFunction->GetMemory().Set(CQmUnitAIMemory::ENEMY, hUnit);
     SetEngaged(Subject(), hUnit, true);
 }
 
 void CQmAIBuiltinFunction::LeaveEnemy()
 {
-    SetEngaged(Subject(), m_pFunction->GetMemory().Get(ENEMY_KEY), false);
-    m_pFunction->GetMemory().Set(ENEMY_KEY, {});
+    SetEngaged(Subject(), m_pFunction->GetMemory().Get(CQmUnitAIMemory::ENEMY), false);
+    m_pFunction->GetMemory().Set(CQmUnitAIMemory::ENEMY, {});
 }
 
-void CQmAIBuiltinFunction::WatchEnemy(bool bWatch) { m_pFunction->GetMemory().SetWatch(ENEMY_KEY, bWatch); }
+void CQmAIBuiltinFunction::WatchEnemy(bool bWatch) { m_pFunction->GetMemory().SetWatch(CQmUnitAIMemory::ENEMY, bWatch); }
 
 bool CQmAIBuiltinFunction::IsTroopFighting() const
 {
     constexpr int nFights = 2;
     const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
     return pTroop && (GetTroopFlags(pTroop->m_State.nState) & nFights);
-}
-
-bool CQmAIBuiltinFunction::SeeksOpponents() const
-{
-    const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
-    return pTroop && pTroop->SeeksOpponents();
 }
 
 bool CQmAIBuiltinFunction::IsTroopClosingIn() const

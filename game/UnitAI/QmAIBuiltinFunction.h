@@ -31,7 +31,6 @@ protected:
 
     bool IsTroopFighting() const;
     bool IsTroopClosingIn() const;   // on the next opponent, in the midst of a melee
-    bool SeeksOpponents() const;
     void GoToPlace(int nAnimation) const;
 
     // Pauses; timers that were never set don't run.

@@ -396,7 +396,9 @@ void CQmUnitAI::ChooseInterval(CQmGameObject& unit)
             fDistance = std::min(fDistance, GetGroundDistance(pCamera->GetSteadyPlace(), unit.m_Cross.GetPosition()));
     m_nInterval =
         std::find_if(std::begin(intervals), std::end(intervals), [=](const auto& row) { return fDistance > row.fDistance; })->nInterval;
-    if (unit.m_Rider)   // between two thoughts it would carry him past his enemy, and he strike the air
+    const CQmGameObject* pEnemy = ToUnit(m_Memory.Get(CQmUnitAIMemory::ENEMY));
+    const bool bRidesPast = unit.m_Rider || (pEnemy && pEnemy->IsMounted());
+    if (bRidesPast || unit.m_nUnitKind == UNIT_FLYING)   // between two thoughts they would pass each other, and strike the air
         m_nInterval = nShortest;
     unit.m_nAIStep = m_nInterval / nShortest;
 }

@@ -19,6 +19,8 @@ struct vector2;
 class CQmUnitAIMemory
 {
 public:
+    static constexpr int ENEMY = 0;   // the number of whom it fights
+
     CQmUnitAIMemory() { m_Entries.reserve(4); }   // so that a battle takes no memory for most units
     CSmartPtr Get(int nKey) const;                // empty: none, or it is deleted
     void Set(int nKey, const CSmartPtr& hUnit);

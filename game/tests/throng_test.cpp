@@ -674,6 +674,26 @@ TEST_F(Throng, RidersHitWhomTheyRidePast)
     EXPECT_LT(man.m_nHP, man.m_nMaxHP / 2);
 }
 
+/// They used to wait for a good moment, and he was gone.
+TEST_F(Throng, FootSoldiersStrikeAtRidersWhoPassThem)
+{
+    TWMapTroop& company = AddTroop("Company", SPEARMAN, FRIENDS, 12000, 11000);
+    company.nColumns = 6;
+    company.nRows = 4;
+    company.nTotalHP = 24000000;
+    TWMapTroop& riders = AddTroop("Riders", RIDER, ENEMIES, 12000, 12500);
+    riders.nHorse[0] = HORSE;
+    riders.nTotalHP = 4000000;
+    Start();
+    int nBlows = 0;
+    for (int i = 0; i < 60 * 60; ++i) {
+        const int nHealth = Troop("Riders").GetTotalHP();
+        Run(1);
+        nBlows += Troop("Riders").GetTotalHP() < nHealth;
+    }
+    EXPECT_GT(nBlows, 10);
+}
+
 /// Each draw for a blow used to come more seldom far from the camera, but the pauses between blows were the same: so others won.
 TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
 {
