@@ -241,6 +241,8 @@ class BattleMelee : public CQmAIBuiltinFunction
         vector2 place;
         if (!TakenPlaces(subject, &enemy, there, fPlace).Find(subject, there, fPlace, &place)) {
             subject.PlayIdleAnimation(BATTLE | STAND, 0);
+            if (fDistance >= float(Argument(ATTACK_DISTANCE)))
+                LeaveEnemy();   // to those who stand beside him
             return false;
         }
         if (!HasFreeWay(enemy))

@@ -714,6 +714,38 @@ TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
     }
 }
 
+/// In a corner there is room for one beside him. Four others had chosen him and waited for theirs, and he might not.
+TEST_F(Throng, WhoFindsNoPlaceBesideAnEnemyLeavesHimToOthers)
+{
+    constexpr int nColumn = 120, nFirst = 117, nLast = 130;   // of a dead end one cell wide
+    for (int z = nFirst; z < nLast; ++z)
+        for (const int x : {nColumn - 1, nColumn, nColumn + 1})
+            if (x != nColumn || z == nFirst)
+                m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    constexpr float fMiddle = 100 * nColumn + 50;
+    AddMan("Last man", SPEARMAN, FRIENDS, fMiddle, 12000).nTotalHP = 1000000;
+    TWMapTroop& hillmen = AddTroop("Hillmen", RAIDER, ENEMIES, fMiddle, 12400);
+    hillmen.nColumns = 1;
+    hillmen.nRows = 5;
+    hillmen.nSpacing = 1;
+    Start();
+    CQmGameObject& last = *ToUnit(Troop("Last man").GetUnit(0));
+    ToUnitAI(last.GetAIObject())->SetEnabled(false);
+    Run(60);
+    ASSERT_TRUE(Troop("Hillmen").HasMeleeTargets());
+    last.PlaceOnWorld(fMiddle, 11850);
+    for (int i = 0; i < 5; ++i) {
+        CQmGameObject& man = *ToUnit(Troop("Hillmen").GetUnit(i));
+        man.PlaceOnWorld(fMiddle, 11960 + 90 * float(i));
+        ToUnitAI(man.GetAIObject())->GetMemory().Set(CQmUnitAIMemory::ENEMY, i > 0 ? last.GetHandle() : CSmartPtr());
+        SetEngaged(man, last.GetHandle(), i > 0);
+    }
+    CQmCameraObject::GetCamera(0)->SetTarget(last.GetHandle());
+    const int nHealth = last.m_nHP;
+    Run(60 * 30);
+    EXPECT_LT(last.m_nHP, nHealth);
+}
+
 TEST_F(Throng, RidersDontChargeAtWhomAWallPartsFromThem)
 {
     constexpr int nWall = 100;
