@@ -714,6 +714,31 @@ TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
     }
 }
 
+/// Archers used to stop where their blade doesn't reach.
+TEST_F(Throng, MenStepSoCloseThatTheirBlowsHit)
+{
+    constexpr int nBlow = 12;
+    for (const int nUnit : {SPEARMAN, ARCHER, RAIDER, SLINGER, CAPTAIN}) {
+        m_Map.m_vecTroop.resize(1);
+        for (const int nSide : {FRIENDS, ENEMIES})
+            AddMan(nSide == FRIENDS ? "Man" : "Dummy", nUnit, nSide, 8000, 8000 + 500 * float(nSide)).nTotalHP = 1000000;
+        Start();
+        const CQmGameObject &man = *ToUnit(Troop("Man").GetUnit(0)), &dummy = *ToUnit(Troop("Dummy").GetUnit(0));
+        ToUnitAI(dummy.GetAIObject())->SetEnabled(false);
+        CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
+        int nBlows = 0, nHits = 0;
+        for (int i = 0; i < 60 * 60; ++i) {
+            const int nHealth = dummy.m_nHP;
+            const bool bStruck = man.GetCurAniType() == nBlow;
+            Run(1);
+            nBlows += !bStruck && man.GetCurAniType() == nBlow;
+            nHits += dummy.m_nHP < nHealth;
+        }
+        EXPECT_GT(nBlows, 5) << nUnit;
+        EXPECT_GE(nHits * 10, nBlows * 9) << nUnit;
+    }
+}
+
 /// In a corner there is room for one beside him. Four others had chosen him and waited for theirs, and he might not.
 TEST_F(Throng, WhoFindsNoPlaceBesideAnEnemyLeavesHimToOthers)
 {
