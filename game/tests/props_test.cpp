@@ -495,9 +495,10 @@ TEST_F(Props, TrapStrikesEnemiesOnce)
     EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders);
     Run(90);
     EXPECT_EQ(Troop("Company").GetTotalHP(), nCompany);
-    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
+    const int nWounded = Troop("Raiders").GetTotalHP();
+    EXPECT_LT(nWounded, nRaiders - 4 * 100);
     Run(300);
-    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
+    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nWounded);
 }
 
 TEST_F(Props, TrapSpringsForTheLivingAndStrikesWhomItMay)

@@ -191,6 +191,30 @@ TEST_F(Throng, KitesHitWhomTheySwoopAt)
     }
 }
 
+/// They used to begin their swoops anywhere, and to leave a hero alone who has no men.
+TEST_F(Throng, KitesStrikeALoneHeroWhoStandsStill)
+{
+    constexpr int nStrike = 12;
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE 40000 TAI_KEEP AIDefEnd";
+    m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = m_Map.m_vecTroop[0].z0 = m_Map.m_vecTroop[0].z1 = 12000;
+    TWMapTroop& kites = AddMan("Kite", KITE, ENEMIES, 9000, 19000);
+    kites.nTroopAI = 1;
+    Start();
+    CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    const CQmGameObject& kite = *ToUnit(Troop("Kite").GetUnit(0));
+    hero.m_nHP = hero.m_nMaxHP = 1000000;
+    int nStrikes = 0, nHits = 0;
+    for (int i = 0; i < 60 * 60 * 5; ++i) {
+        const int nHealth = hero.m_nHP;
+        const bool bStruck = kite.GetCurAniType() == nStrike;
+        Run(1);
+        nStrikes += !bStruck && kite.GetCurAniType() == nStrike;
+        nHits += hero.m_nHP < nHealth;
+    }
+    EXPECT_GT(nStrikes, 5);
+    EXPECT_GT(nHits, nStrikes / 2);
+}
+
 /// They used to hang in the air there, out of everybody's reach, or to circle round a place that they could not turn to.
 TEST_F(Throng, KitesComeBackFromTheEdgeOfTheMap)
 {
