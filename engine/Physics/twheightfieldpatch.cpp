@@ -20,8 +20,8 @@ CTwHeightFieldPatch::CTwHeightFieldPatch(int nColumn, int nRow, int nWidth, int 
     const float fLowest = *pLowest, fHighest = *pHighest;
     D3DXMATRIX pose;
     D3DXMatrixTranslation(&pose, CELL_SIZE * (nColumn + nWidth / 2.0f), (fLowest + fHighest) / 2, CELL_SIZE * (nRow + nDepth / 2.0f));
-    SetActor(new CTwBoxTriggerActor(CELL_SIZE * nWidth / 2 + fMargin, (fHighest - fLowest) / 2 + fMargin,
-                                    CELL_SIZE * nDepth / 2 + fMargin, 0, 0, 0, pose, NX_TRIGGER_LASTING));
+    SetActor(new CTwBoxTriggerActor(CELL_SIZE * nWidth / 2 + fMargin, (fHighest - fLowest) / 2 + fMargin, CELL_SIZE * nDepth / 2 + fMargin,
+                                    0, 0, 0, pose, NX_TRIGGER_LASTING));
 }
 
 CTwHeightFieldPatch::~CTwHeightFieldPatch()
@@ -92,6 +92,7 @@ void CTwHeightFieldPatch::ReleaseCollision()
 CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
 {
     constexpr int nSide = CTwHeightFieldPatch::CELLS;
+    m_nFirstPatch = Manager().GetNextPatchNumber();
     for (int nRow = 0; nRow < nHeight; nRow += nSide)
         for (int nColumn = 0; nColumn < nWidth; nColumn += nSide) {
             const int w = std::min(nWidth - nColumn, nSide), h = std::min(nHeight - nRow, nSide);
@@ -103,4 +104,11 @@ CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
             }
             Manager().AddHeightFieldPatch(std::make_unique<CTwHeightFieldPatch>(nColumn, nRow, w, h, std::move(heights)));
         }
+    m_nEndPatch = Manager().GetNextPatchNumber();
+}
+
+CTwMeshActor::~CTwMeshActor()
+{
+    if (s_pPhysicsMgr)
+        Manager().RemoveHeightFieldPatches(m_nFirstPatch, m_nEndPatch);
 }

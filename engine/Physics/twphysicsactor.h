@@ -199,11 +199,15 @@ public:
     CTwPlaneActor(float a, float b, float c, float d);
 };
 
-/// The collision of a terrain: patches that the physics manager owns and that exist only where something moves.
+/// The collision of a terrain: patches that the physics manager keeps for it and that are solid only where something moves.
 class CTwMeshActor : public CTwPhysicsActor
 {
 public:
     CTwMeshActor(int nWidth, int nHeight, const short* pHeights);   // cells; heights read once
+    ~CTwMeshActor() override;
+
+private:
+    int m_nFirstPatch = 0, m_nEndPatch = 0;   // by the manager's numbers
 };
 
 // Each returns a null actor when physics is switched off.

@@ -264,8 +264,14 @@ bool CTwPhysicsMgr::RaycastAny(D3DXVECTOR3 start, D3DXVECTOR3 end)
 
 void CTwPhysicsMgr::AddHeightFieldPatch(std::unique_ptr<CTwHeightFieldPatch> pPatch)
 {
-    pPatch->SetNumber(int(m_Patches.size()));
+    pPatch->SetNumber(m_nNextPatch++);
     m_Patches.push_back(std::move(pPatch));
+}
+
+void CTwPhysicsMgr::RemoveHeightFieldPatches(int nFirst, int nEnd)
+{
+    m_UsedPatches.erase(m_UsedPatches.lower_bound(nFirst), m_UsedPatches.lower_bound(nEnd));
+    std::erase_if(m_Patches, [=](const auto& pPatch) { return pPatch->GetNumber() >= nFirst && pPatch->GetNumber() < nEnd; });
 }
 
 void CTwPhysicsMgr::UseHeightFieldPatch(CTwHeightFieldPatch& patch) { m_UsedPatches.emplace(patch.GetNumber(), &patch); }

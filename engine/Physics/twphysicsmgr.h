@@ -81,8 +81,10 @@ public:
     void ClearAll() override;
 
     void AddHeightFieldPatch(std::unique_ptr<CTwHeightFieldPatch> pPatch);
+    int GetNextPatchNumber() const { return m_nNextPatch; }
+    void RemoveHeightFieldPatches(int nFirst, int nEnd);
     void UseHeightFieldPatch(CTwHeightFieldPatch& patch);   // something is near it
-    int GetFrameCount() const { return m_nFrameCount; }   // completed steps
+    int GetFrameCount() const { return m_nFrameCount; }     // completed steps
 
 private:
     struct DebugVertex
@@ -112,8 +114,9 @@ private:
     std::vector<NxActor*> m_ReleaseAfterFetch;
     std::vector<NxJoint*> m_JointRelease;
     std::vector<std::unique_ptr<CTwHeightFieldPatch>> m_Patches;
+    int m_nNextPatch = 0;                                // never used again
     std::map<int, CTwHeightFieldPatch*> m_UsedPatches;   // by their numbers: a battle depends on the order in which they get bodies
-    DebugGeometry m_DebugGeometry[2];   // one for each buffer of the kernel
+    DebugGeometry m_DebugGeometry[2];                    // one for each buffer of the kernel
     int m_nFrameCount = 0;
 };
 

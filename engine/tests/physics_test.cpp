@@ -110,6 +110,26 @@ TEST(Physics, TerrainHoldsWhatTouchesItForTheFirstTime)
     }
 }
 
+TEST(Physics, ATerrainTakesItsGroundWithIt)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const std::vector<short> slope = MakeSlope(), level(slope.size(), 0);
+    const float fHill = SlopeHeight(300);
+    const std::unique_ptr<CTwPhysicsActorBase> pBox(CreateRagdollBoxActor(30, 10, 30, At({300, fHill + 100, 4900})));
+    const auto getRest = [&](const std::vector<short>* pHeights) {
+        if (pHeights)
+            kernel.CreateTerrainActor(SLOPE_CELLS, SLOPE_CELLS, pHeights->data());
+        else
+            kernel.DeleteWorld();
+        Step(scene, {}, 300);
+        return PositionOf(*pBox).y;
+    };
+    EXPECT_GT(getRest(&slope), fHill / 2);
+    EXPECT_NEAR(getRest(&level), 10, 3);
+    EXPECT_LT(getRest(nullptr), -100);
+}
+
 TEST(Physics, TriggerNamesWhatEntersAndLeaves)
 {
     EngineScene scene;
