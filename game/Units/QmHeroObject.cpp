@@ -76,8 +76,8 @@ void CQmHeroObject::PushNeighbours()
 {
     constexpr float fStrength = 5;
     constexpr int nHorse = 130;   // from its middle to its head
-    if (m_nAniType == ANI_MOUNT)
-        return;   // the horse waits until he has climbed down
+    if (IsClimbing())
+        return;   // the horse waits until he is down
     FindNeighbours(nHorse);
     PushNeighboursBy(fStrength, nHorse);
 }
@@ -89,10 +89,12 @@ bool CQmHeroObject::CanBeHitBy(const CSmartPtr& hAttacker)
 
 void CQmHeroObject::OnAnimationEnd()
 {
-    const bool bFlinched = m_nAniType == ANI_FLINCH;
+    const bool bFlinched = m_nAniType == ANI_FLINCH, bHalted = m_nAniType == ANI_HALT;
     CQmGameObject::OnAnimationEnd();
     m_nLoopCount = 0;
     std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
+    if (bHalted && !m_bLinkDone && m_nLastButton == BUTTON_CONFIRM)
+        ToggleMount();   // he had to wait until his horse stands
     // What is pressed just now is for the next one, and so is what he could not do because he was struck.
     if (!bFlinched)
         m_bLinkDone = CQmInput::GetInstance()->GetButton(m_nPlayer, m_nLastButton) != 1;
@@ -161,8 +163,13 @@ void CQmHeroObject::OnButton(int nButton)
 
 // Riding
 
+/// Into the saddle or out of it.
+bool CQmHeroObject::IsClimbing() const { return m_nAniType == ANI_MOUNT && (GetCurAniAttr() & ANI_ATTR_RIDING); }
+
 bool CQmHeroObject::ToggleMount()
 {
+    if (IsClimbing())
+        return false;
     if (IsMounted()) {
         CQmGameObject* pHorse = ToUnit(m_Horse);
         if (m_nAniType != ANI_STAND || !pHorse)

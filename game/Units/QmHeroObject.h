@@ -29,6 +29,7 @@ private:
     void OnStick(const int* pStick);   // null: back at rest
     bool HasLanded();
     void OnButton(int nButton);
+    bool IsClimbing() const;
     bool ToggleMount();
     void StepToStirrup(const CQmGameObject& horse);
     D3DXVECTOR3 GetBody();

@@ -383,6 +383,21 @@ TEST_F(Units, FromTheSaddleTheCutReachesWhoStandsAtTheSwordSide)
     }
 }
 
+TEST_F(Units, WhoWantsToDismountDoesSoWhenHisHorseHasHalted)
+{
+    Start();
+    Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    Press('K', 1);
+    Run(60);
+    Press('W', 80);
+    Press('K', 1);
+    EXPECT_TRUE(Hero().IsMounted());
+    Run(40);
+    EXPECT_FALSE(Hero().IsMounted());
+    Press('K', 1);
+    EXPECT_FALSE(Hero().IsMounted()) << "he climbs down first";
+}
+
 /// From wherever he steps to the stirrup, each picture shows him where the one before did, or a step further.
 TEST_F(Units, WhoMountsIsSeenOnTheWay)
 {
@@ -391,10 +406,10 @@ TEST_F(Units, WhoMountsIsSeenOnTheWay)
     CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
     const auto getBody = [] {
         CQmBaseObject::RenderAll();
-        Kernel().UpdateFrame();
-        CTwObject& object = *Kernel().GetObject(Hero().m_nObjectIndex);
-        const int nChest = int(Kernel().SendObjectMessage(Hero().m_nObjectIndex, ANIMSG_FIND_BONE, intptr_t("Bip01 Spine1")));
-        return D3DXVECTOR3((*object.GetBoneMatrix(nChest) * *object.GetObjectMatrix()).m[3]);
+        Kernel().UpdateFrame();   // the horse carries him
+        const auto* pChest = reinterpret_cast<const D3DXMATRIX*>(
+            Kernel().SendObjectMessage(Hero().m_nObjectIndex, ANIMSG_GET_BONE_MATRIX_BY_NAME, intptr_t("Bip01 Spine1")));
+        return D3DXVECTOR3((*pChest * *Kernel().GetObject(Hero().m_nObjectIndex)->GetObjectMatrix()).m[3]);
     };
     for (const auto& [x, z] : places) {
         horse.PlaceOnWorld(5000, 5000);
