@@ -172,7 +172,8 @@ void CQmGameObject::UpdateMatrix()
 {
     constexpr float fUpdatesOfFall = 30;
     m_fLying = std::clamp(m_fLying + (IsFallenType(m_nAniType) && !IsMounted() ? 1 : -1) / fUpdatesOfFall, 0.0f, 1.0f);
-    m_nTurnLeft = IsMounted() ? 0 : m_nTurnLeft * 4 / 5;
+    const int nUpdates = m_fLying > 0 ? 15 : 5;   // who falls or lies doesn't spin round
+    m_nTurnLeft = IsMounted() ? 0 : m_nTurnLeft * (nUpdates - 1) / nUpdates;
     const float fRise = m_nRootFlags == ROOT_Y ? GetBlendRise() * m_matBase.m[1][1] : 0;
     if (m_fLying == 0 && m_nTurnLeft == 0 && fRise == 0) {
         CQmAniObject::UpdateMatrix();
