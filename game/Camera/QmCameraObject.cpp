@@ -444,10 +444,12 @@ void CQmCameraObject::PlayEventSequence(int nSequence)
         m_pEventCamera->Play(nSequence);
 }
 
-void CQmCameraObject::PlayEventCamera(int nSequence)
+bool CQmCameraObject::PlayEventCamera(int nSequence)
 {
-    if (GetEditMode() || !m_pEventCamera->HasStatus(nSequence))
-        return;
+    if (!m_pEventCamera->HasStatus(nSequence))
+        return false;
+    if (GetEditMode())
+        return true;
     if (!m_bSaved) {
         m_SavedCross = m_pEventCamera->GetWorkFrame();
         m_fSavedFOV = GetEngineCamera()->GetFOVLogic();
@@ -456,6 +458,7 @@ void CQmCameraObject::PlayEventCamera(int nSequence)
     }
     m_pEventCamera->Play(nSequence);
     m_bEventShot = true;
+    return true;
 }
 
 void CQmCameraObject::ResetEventCamera()

@@ -33,7 +33,7 @@ public:
     bool GetEditMode() const;
     void SetEditMode(bool bEdit);
     void SaveEventCamera();
-    void PlayEventCamera(int nSequence);     // until ResetEventCamera
+    bool PlayEventCamera(int nSequence);     // until ResetEventCamera; false: there is no such flight
     void PlayEventSequence(int nSequence);   // an ability's
     void ResetEventCamera();
     void Shake(int nUpdates, float fAmplitude, int nAxes);   // axes: 1 sideways, 2 up and down

@@ -4,6 +4,7 @@
 #include "QmFXManager.h"
 #include "QmFXResources.h"
 #include "QmGameObject.h"
+#include "QmInterfaceManager.h"
 #include "TokenList.h"
 #include "twdiagnostics.h"
 #include "twfxloadobject.h"
@@ -67,8 +68,11 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
 
 void CQmFXSimplePlay::Play(int nEntry, const CTwCross& frame)
 {
-    if (!TwAssert(nEntry >= 0 && nEntry < int(m_nVecFxList.size()), "iHandle >=0 && iHandle < (int)m_nVecFxList.size()"))
+    if (nEntry < 0 || nEntry >= int(m_nVecFxList.size())) {
+        if (m_Missing.insert(nEntry).second)
+            CQmInterfaceManager::GetInstance()->ShowNotice(("FxList.txt has no effect " + std::to_string(nEntry) + ".").c_str());
         return;
+    }
     const int nObject = m_nVecFxList[nEntry] == -1 ? -1 : Kernel().CreateFXObject(m_nVecFxList[nEntry]);
     if (nObject == -1)
         return;

@@ -4,6 +4,7 @@
 #include "SmartPtr.h"
 #include "twcross.h"
 
+#include <set>
 #include <vector>
 
 struct FX_ATTACH_INFO;
@@ -38,6 +39,7 @@ private:
     static bool Follow(const Attached& attached);   // false: there is nothing to follow or to move
 
     std::vector<int> m_nVecFxList;   // template slots, by position in the list
+    std::set<int> m_Missing;         // that were asked for and reported
     std::vector<Playing> m_Playing;
     std::vector<Attached> m_Attached;
 };

@@ -187,6 +187,10 @@ void CQmMinimapUnitLayer::RenderOwnTroop()
 void CQmMinimapUnitLayer::RenderMarkers()
 {
     constexpr int nStepUpdates = 5;
+    std::erase_if(m_Markers, [](const CQmMinimapMarker& marker) {
+        const CQmTroopObject* pTroop = ToTroop(marker.hTroop);
+        return marker.nLeft < 1 || (pTroop && pTroop->m_bAnnihilated);
+    });
     for (CQmMinimapMarker& marker : m_Markers) {
         if (!IsStageStill() && --marker.nLeft % nStepUpdates == 0)
             marker.Blink();
@@ -197,7 +201,6 @@ void CQmMinimapUnitLayer::RenderMarkers()
         }
         DrawAt(m_Point[marker.nStep], marker.u, marker.v);
     }
-    std::erase_if(m_Markers, [](const CQmMinimapMarker& marker) { return marker.nLeft < 1; });
 }
 
 void CQmMinimapUnitLayer::DrawAt(const CQmInterfaceSprite& sprite, float u, float v) const

@@ -67,7 +67,8 @@ void CQmSpeech::Render()
     CTwKernel& kernel = Kernel();
     kernel.SetUILayer(-1);
     CQmInterfaceSprite portrait;
-    m_pPortrait->SetSprite(m_nPortrait, &portrait, 0);
+    if (m_nPortrait != -1)
+        m_pPortrait->SetSprite(m_nPortrait, &portrait, 0);
     if (m_nDisplayTime != 0)
         DrawWords(m_nX + portrait.nWidth + nGap);
     portrait.x = m_nSlide;

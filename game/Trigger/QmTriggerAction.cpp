@@ -112,6 +112,15 @@ void WithCamera(Function function)
         function(*pCamera);
 }
 
+void PlayFlight(Item item)
+{
+    const int nFlight = item.GetParamInt(0);
+    WithCamera([=](CQmCameraObject& camera) {
+        if (!camera.PlayEventCamera(nFlight))
+            Commander().ReportMissing("camera flight", std::to_string(nFlight).c_str());
+    });
+}
+
 /// The first player's hero, who stands at ease while he waits. null: he has fallen, or rides.
 CQmGameObject* GetWaitingHero()
 {
@@ -348,7 +357,11 @@ void FadeInColor(Item item)
 
 bool IsFading() { return Interface().IsFading() != -1; }
 bool IsSpeaking() { return Interface().IsSpeechPlaying(); }
-void Say(Item item) { Interface().Say(item.GetParamInt(0), item.GetParamInt(1)); }
+void Say(Item item)
+{
+    const int nPortrait = item.GetParamNumber(0, "portrait", Interface().GetPortraitTable()->GetCount());
+    Interface().Say(nPortrait, item.GetParamInt(1));
+}
 
 struct ActionRow
 {
@@ -397,7 +410,7 @@ constexpr ActionRow ACTIONS[] = {
     {ACT_TROOP_FRIEND_ENABLE_IN_AREA, SwitchTroops<&CQmWorld::EnableFriendTroopsInArea>},
     // Camera and input
     {ACT_CAM_RESET, [](Item) { WithCamera([](CQmCameraObject& camera) { camera.ResetEventCamera(); }); }},
-    {ACT_CAM_SET, [](Item item) { WithCamera([&](CQmCameraObject& camera) { camera.PlayEventCamera(item.GetParamInt(0)); }); }},
+    {ACT_CAM_SET, PlayFlight},
     {ACT_HOOK_INPUT_OFF, [](Item) { CQmInput::GetInstance()->SetLock(INPUT_LOCK_HOOK, false); }},
     {ACT_HOOK_INPUT_ON, HookInput},
     // Interface

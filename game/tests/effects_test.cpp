@@ -426,9 +426,10 @@ TEST_F(Effects, OfTheListPlayOnceAndFollowUnits)
     EXPECT_TRUE(isPlayed("burst.tpf"));
     Step(62);
     EXPECT_FALSE(isPlayed("burst.tpf"));
-    TwClearAssertText();
+    TakeConsole();
     CQmWorld::GetInstance()->PlaySimpleFX(nEffects, place);
-    EXPECT_STRNE(TwGetAssertText(), "");
+    EXPECT_EQ(TakeConsole(), "FxList.txt has no effect 5.\n");
+    EXPECT_STREQ(TwGetAssertText(), "");
 
     const CSmartPtr unit = Troop("Company").m_UnitList[0];
     const D3DXVECTOR3 offset(0, 200, 0);

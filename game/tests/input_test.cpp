@@ -257,7 +257,7 @@ TEST_F(Pads, PlayersStandStillInFilms)
                  {"event camera",
                   [](bool bOn) {
                       CQmCameraObject& camera = *CQmCameraObject::GetCamera(0);
-                      bOn ? camera.PlayEventCamera(1) : camera.ResetEventCamera();
+                      bOn ? void(camera.PlayEventCamera(1)) : camera.ResetEventCamera();
                   }},
                  {"free camera", [](bool) { ToggleFreeCamera(); }}};
     for (const auto& c : cases)

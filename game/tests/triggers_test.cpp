@@ -429,6 +429,8 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
         {"None", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Company", 0, AT_LEAST); }, false, "leader of \"Company\""},
         {"Orders", [](CTwTrigger& t) { AddAction(t, ACT_AISET, "Company", 99); }, true, "troop AI \"99\""},
         {"Fog", [](CTwTrigger& t) { AddAction(t, ACT_EFFECT_FOG, 99, 1); }, true, "light set \"99\""},
+        {"Flight", [](CTwTrigger& t) { AddAction(t, ACT_CAM_SET, 99); }, true, "camera flight \"99\""},
+        {"Speaker", [](CTwTrigger& t) { AddAction(t, ACT_MESSAGE_SAY, 99, 2000); }, false, "portrait \"99\""},
     };
     for (const auto& c : cases) {
         CTwTrigger& trigger = AddTrigger();
@@ -603,7 +605,10 @@ TEST_F(Triggers, AreMissedWhenTheMapHasNone)
 TEST_F(Triggers, BothPlayersSeeWhatTheMissionShowsOnTheMap)
 {
     g_QMGameData.nPlayerCount = 2;
+    AddTroop("Fallen", SPEARMAN, FRIENDS, 5000, 5000);
     Start();
+    Troop("Fallen").KillAllUnits();
+    Run(1);
     CQmInterfaceManager& interface = *CQmInterfaceManager::GetInstance();
     const auto draw = [&] {
         Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
@@ -617,6 +622,8 @@ TEST_F(Triggers, BothPlayersSeeWhatTheMissionShowsOnTheMap)
         {"off", [&] { interface.ShowMinimap(false); }},
     };
     std::vector<DWORD> before = draw();
+    interface.SetMinimapPoint(1, Troop("Fallen").m_hSelf, 0, 0, 600);
+    EXPECT_EQ(draw(), before);
     for (const auto& [szOrder, give] : orders) {
         give();
         const std::vector<DWORD> now = draw();
