@@ -510,7 +510,10 @@ void CTwClothObject::BindBones() { m_pMesh->CollectBoneNames(); }
 int CTwClothObject::InitMaterials(CTwMesh* pMesh)
 {
     pMesh->CollectBoneNames();
-    return CTwObject::InitMaterials(pMesh);
+    const int nParts = CTwObject::InitMaterials(pMesh);
+    if (!m_ActorList.empty())   // the mesh was read anew
+        MapBones();
+    return nParts;
 }
 
 void CTwClothObject::Render(C3DDevice* pDevice)

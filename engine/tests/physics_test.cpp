@@ -2,6 +2,8 @@
 #include "twaniobject.h"
 #include "twani.h"
 #include "twclothobject.h"
+#include "twfilestream.h"
+#include "twmeshfile.h"
 #include "twphysicsactor.h"
 #include "twphysicsdata.h"
 #include "twgeneratetexture.h"
@@ -297,6 +299,26 @@ PHYSICS_DATA_CONTAINER MakeCape(int nPieces)
     return data;
 }
 
+}
+
+TEST(Physics, CapeTakesTheBonesOfAMeshThatIsReadAnew)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    PHYSICS_DATA_CONTAINER data = MakeCape(3);
+    const D3DXMATRIX origin = At({0, 0, 0});
+    const int nCape = kernel.CreateClothObjectFromSkin(scene.ColumnSkin(80, {0, 1, 0, 1}), &data, &origin);
+    TwMeshFile mesh;
+    {
+        CTwFileStream in("column0.tm");
+        ASSERT_TRUE(mesh.Read(&in));
+        mesh.Levels[0].SubMeshes[0].Stream.BoneNames.push_back("Piece2");
+        CTwFileStream out("column0.tm", CTwFileStream::WRITE);
+        ASSERT_TRUE(mesh.Write(&out));
+    }
+    kernel.ReloadMeshes();
+    EXPECT_EQ(static_cast<CTwClothObject&>(*kernel.GetObject(nCape)).GetBoneCount(), 3);
+    scene.Frame({{nCape, {0, 0, 0}}});
 }
 
 TEST(Physics, CapeFollowsItsWearer)
