@@ -81,6 +81,16 @@ CQmGateProp::CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMap
     World().StampPropAttribute(*this, true);
 }
 
+/// One that is there already stays as it is, and one that is turned round goes back from where it is.
+void CQmGateProp::Move(int nWay, int nGoal)
+{
+    if (m_nState == nWay || m_nState == nGoal)
+        return;
+    if (m_fAniFrame > 0)
+        m_fAniFrame = float(m_nAniLength[nWay]) * (1 - m_fAniFrame / float(m_nAniLength[m_nState]));
+    m_nState = nWay;
+}
+
 /// The ground cells stay open when the gate closes again; troops find no way through all the same.
 void CQmGateProp::OnArrival()
 {

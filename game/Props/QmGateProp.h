@@ -54,12 +54,13 @@ class CQmGateProp : public CQmMovingProp
 public:
     CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record);
 
-    void Open() { m_nState = LEAVING; }
-    void Close() { m_nState = RETURNING; }
+    void Open() { Move(LEAVING, AT_END); }
+    void Close() { Move(RETURNING, AT_START); }
     bool IsOpen() const { return m_nState == AT_END; }
 
 private:
     void OnArrival() override;
+    void Move(int nWay, int nGoal);
 
     bool m_bOpened = false;   // the passage, as far as this gate goes
 };

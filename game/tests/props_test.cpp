@@ -152,6 +152,8 @@ TEST_F(Props, GateOpensItsPassage)
     Run(1);
     EXPECT_TRUE(gate.IsOpen());
     EXPECT_EQ(getPassage(), "..........");
+    gate.Open();   // a mission may say it again
+    EXPECT_TRUE(gate.IsOpen());
 }
 
 TEST_F(Props, GateOfAnySizeOpensWhatTheMapMarks)
