@@ -95,6 +95,13 @@ void ChangeTroopAI(Item item)
         Commander().ReportMissing("troop AI", std::to_string(nAI).c_str());
 }
 
+void SetAIPath(Item item)
+{
+    const int nSlot = item.GetParamNumber(1, "AI path", CQmStageData::AI_PATHS);
+    if (nSlot != -1 && !World().SetTroopAIPath(item.GetParamString(0), nSlot))
+        Commander().ReportMissing("path", item.GetParamString(0));
+}
+
 void SetGuardian(Item item)
 {
     const CSmartPtr hTroop = item.GetParamTroop(0);
@@ -374,11 +381,7 @@ constexpr ActionRow ACTIONS[] = {
     {ACT_AI_DISABLE, [](Item item) { World().EnableTroopAI(item.GetParamTroop(0), false); }},
     {ACT_AI_ENABLE, [](Item item) { World().EnableTroopAI(item.GetParamTroop(0), true); }},
     {ACT_AISET, ChangeTroopAI},
-    {ACT_AISETPATH,
-     [](Item item) {
-         if (!World().SetTroopAIPath(item.GetParamString(0), item.GetParamInt(1)))
-             Commander().ReportMissing("path", item.GetParamString(0));
-     }},
+    {ACT_AISETPATH, SetAIPath},
     {ACT_SET_GUARDIAN_TROOP, SetGuardian},
     // Troops
     {ACT_TROOP_ANNIHILATE,

@@ -429,6 +429,7 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
         {"None", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Company", 0, AT_LEAST); }, false, "leader of \"Company\""},
         {"Orders", [](CTwTrigger& t) { AddAction(t, ACT_AISET, "Company", 99); }, true, "troop AI \"99\""},
         {"Fog", [](CTwTrigger& t) { AddAction(t, ACT_EFFECT_FOG, 99, 1); }, true, "light set \"99\""},
+        {"Path", [](CTwTrigger& t) { AddAction(t, ACT_AISETPATH, "Way", 128); }, true, "AI path \"128\""},
         {"Flight", [](CTwTrigger& t) { AddAction(t, ACT_CAM_SET, 99); }, true, "camera flight \"99\""},
         {"Speaker", [](CTwTrigger& t) { AddAction(t, ACT_MESSAGE_SAY, 99, 2000); }, false, "portrait \"99\""},
     };
