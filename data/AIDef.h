@@ -44,7 +44,7 @@ enum CONDITION
     IF_VAR_VECTOR3,            // "variable", value, comparison
     IF_VAR_BOOLEAN,            // the same
     IF_VAR_RANGE,              // the same
-    IF_VAR_PTR,                // the same
+    IF_VAR_PTR,                // "variable", "another one", comparison: an empty one equals none that holds a target
     IF_ANI,                    // its animation or -1, the one that it shall be free for or -1, 0
     IF_NOT_ANI,                // the same
     IF_SELF_ANI,               // attribute or -1, animation or -1, 0, comparison

@@ -130,7 +130,8 @@ void CQmAISearch::Collect()
         break;
     case TARGET_TROOP: {
         const CQmTroopObject* pTroop = ToTroop(subject.GetTroopHandle());
-        const CQmTroopObject* pTarget = pTroop ? ToTroop(pTroop->m_State.hTarget) : nullptr;
+        const bool bFights = pTroop && pTroop->IsInMelee();   // perhaps with others than it was sent against
+        const CQmTroopObject* pTarget = pTroop ? ToTroop(bFights ? pTroop->GetTarget() : pTroop->m_State.hTarget) : nullptr;
         if (!pTarget)
             break;
         const int nRadius = param();

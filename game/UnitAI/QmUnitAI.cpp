@@ -151,13 +151,11 @@ int CQmUnitAIElement::Run(int nTick)
         return FAILED;
     if (!m_pSearch || !m_pSearch->Tick(nTick))
         return RunBody();
-    const std::vector<CSmartPtr>& found = m_pSearch->GetFound();
-    if (found.empty())
-        m_hTarget = {};
-    for (const CSmartPtr& hUnit : found) {
-        m_hTarget = hUnit;
+    m_hTarget = {};
+    for (const CSmartPtr& hUnit : m_pSearch->GetFound()) {
         if (hUnit && ToUnit(hUnit) == &m_pOwner->GetSubject())
             continue;
+        m_hTarget = hUnit;
         if (const int nResult = RunBody())
             return nResult;
     }
@@ -275,9 +273,6 @@ AI_VARIABLE* CQmAIRunner::GetGlobal(const AI_PARAM& param)
 
 const CQmParamVariable& CQmAIRunner::Calculate(int nExpression)
 {
-    CQmParamVariable& result = m_Results[nExpression];
-    if (result.m_nType != ScriptType::UNSET)
-        return result;
     const CQmAIExpression& expression = m_pScript->expressions[nExpression];
     CQmParamVariable sum = GetValue(expression.operands[0]);
     for (size_t i = 1; i < expression.operands.size() && i <= expression.operators.size(); ++i) {
@@ -297,7 +292,7 @@ const CQmParamVariable& CQmAIRunner::Calculate(int nExpression)
             break;
         }
     }
-    return result = sum;
+    return m_Results[nExpression] = sum;
 }
 
 // Included functions

@@ -115,7 +115,7 @@ private:
 
     std::shared_ptr<const CQmUnitAIScript> m_pScript;
     std::vector<AI_VARIABLE> m_Globals;
-    std::vector<CQmParamVariable> m_Results;   // of expressions, which are calculated once
+    std::vector<CQmParamVariable> m_Results;   // of expressions, when they were last calculated
     std::vector<CQmUnitAIElement> m_Elements;
     std::vector<std::unique_ptr<CQmUnitAIFunction>> m_Functions;
     CQmParamVariable m_Scratch;

@@ -140,6 +140,27 @@ AI_ELEMENT AI_ACTION DO_PRINT "never" AI_ACTION_END AI_ELEMENT_END
     EXPECT_EQ(TakeConsole(), "never\n");
 }
 
+TEST_F(Scripts, OfUnitsNeverTakeTheUnitItselfAsItsTarget)
+{
+    StartWithSpearman();
+    ToUnit(Troop("Company").GetUnit(0))->PlaceOnWorld(2000, 500);   // alone
+    ASSERT_TRUE(Load(std::string(INCLUDES) + "AI_ELEMENT AI_SEARCH 1 300 AI_SEARCH_TICK 60 AI_SEARCH_END AI_CON IF_TARGET_ALIVE AI_CON_END "
+                                             "AI_ACTION DO_PRINT \"found\" AI_ACTION_END AI_ELEMENT_END"));
+    Run(300);
+    EXPECT_EQ(TakeConsole(), "");
+}
+
+TEST_F(Scripts, OfUnitsCount)
+{
+    StartWithSpearman();
+    ASSERT_TRUE(Load(std::string(INCLUDES) +
+                     "AI_GLOBAL_VARIABLE \"runs\" 0 0 AI_GLOBAL_VARIABLE_END AI_ELEMENT AI_ACTION DO_SET_INT \"runs\" (\"runs\" + 1) "
+                     "AI_ACTION_END AI_ELEMENT_END AI_ELEMENT AI_CON IF_VAR_INT \"runs\" 4 OP_EQUAL AI_CON_END AI_ACTION DO_PRINT \"4\" "
+                     "AI_ACTION_END AI_ELEMENT_END"));
+    Run(200);
+    EXPECT_EQ(TakeConsole(), "4\n");
+}
+
 TEST_F(Scripts, OfUnitsCallFunctionsWithTheirParameters)
 {
     StartWithSpearman();
