@@ -34,9 +34,10 @@ void CQmGameObject::MoveByDirection(const int* pStick, int nCamera) { GetStickDi
 bool CQmGameObject::IsHeldUp(float fSpeed)
 {
     constexpr float fLeast = 0.2f;   // of its speed
-    constexpr int nLong = 8;
+    constexpr int nLong = 8, nForgotten = 3;   // for each update in which it comes on: in a corner it slides to and fro
     const D3DXVECTOR3 way = GetPosition() - m_vPrevPos;
-    m_nHeldUp = std::hypot(way.x, way.z) < fSpeed * fLeast ? m_nHeldUp + 1 : 0;
+    const bool bHeld = std::hypot(way.x, way.z) < fSpeed * fLeast;
+    m_nHeldUp = std::clamp(m_nHeldUp + (bHeld ? 1 : -nForgotten), 0, nLong + nForgotten + 1);
     return m_nHeldUp > nLong;
 }
 
