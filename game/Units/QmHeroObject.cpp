@@ -89,15 +89,14 @@ bool CQmHeroObject::CanBeHitBy(const CSmartPtr& hAttacker)
 
 void CQmHeroObject::OnAnimationEnd()
 {
-    const bool bFlinched = m_nAniType == ANI_FLINCH, bHalted = m_nAniType == ANI_HALT;
+    constexpr int nJustNow = 15;
+    const bool bHadToWait = m_nAniType == ANI_FLINCH || m_nAniType == ANI_HALT;
     CQmGameObject::OnAnimationEnd();
     m_nLoopCount = 0;
     std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
-    if (bHalted && !m_bLinkDone && m_nLastButton == BUTTON_CONFIRM)
-        ToggleMount();   // he had to wait until his horse stands
-    // What is pressed just now is for the next one, and so is what he could not do because he was struck.
-    if (!bFlinched)
-        m_bLinkDone = CQmInput::GetInstance()->GetButton(m_nPlayer, m_nLastButton) != 1;
+    // What was pressed just now and had no effect is for the next one.
+    if (!bHadToWait && GetFrameCount() - m_nLastPress > nJustNow)
+        m_bLinkDone = true;
 }
 
 // Input
@@ -151,13 +150,14 @@ void CQmHeroObject::OnStick(const int* pStick)
 
 void CQmHeroObject::OnButton(int nButton)
 {
-    if (nButton == BUTTON_CONFIRM && ToggleMount())
+    if (nButton == BUTTON_CONFIRM && (IsClimbing() || ToggleMount()))
         return;
     if (nButton == BUTTON_BACK && m_nOrbLevel > 0 && m_nOrbBurst <= 0)
         UseOrb();
     if (CQmInput::GetInstance()->GetButton(m_nPlayer, nButton) == 1)
         ++m_nButtonCount[nButton];
     m_nLastButton = nButton;
+    m_nLastPress = GetFrameCount();
     m_bLinkDone = false;
 }
 
@@ -172,7 +172,7 @@ bool CQmHeroObject::ToggleMount()
         return false;
     if (IsMounted()) {
         CQmGameObject* pHorse = ToUnit(m_Horse);
-        if (m_nAniType != ANI_STAND || !pHorse)
+        if (m_nAniType != ANI_STAND || !pHorse || pHorse->GetCurAniType() == ANI_HALT)
             return false;
         m_Cross.m_Position.y = GroundHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);   // from now on the camera looks there
         if (!pHorse->ReleaseRider())
@@ -236,13 +236,15 @@ void CQmHeroObject::UpdateMatrix()
 void CQmHeroObject::UseOrb()
 {
     if (m_nOrbLevel >= ORB_LEVELS_OF_ABILITY) {
-        ChangeAnimation(ANI_ORB, 2, 0, false);
+        if (!IsClimbing())
+            ChangeAnimation(ANI_ORB, 2, 0, false);
         return;
     }
     ++s_nOrbBursts;
     m_nOrbBurst = ORB_BURST_LENGTH;
     SendEffect(m_nOrbEffect, FXMSG_PLAY);
-    ChangeAnimation(ANI_ORB, 0, 0, false);
+    if (!IsClimbing())
+        ChangeAnimation(ANI_ORB, 0, 0, false);
 }
 
 void CQmHeroObject::PostProcess()
@@ -250,11 +252,15 @@ void CQmHeroObject::PostProcess()
     if (m_nOrbBurst > 0) {
         AddOrb(-1);
         if (--m_nOrbBurst == 0) {
-            ChangeAnimation(ANI_ORB, 1, 0, false);
+            if (!IsClimbing())
+                ChangeAnimation(ANI_ORB, 1, 0, false);
             SendEffect(m_nOrbEffect, FXMSG_STOP);
             --s_nOrbBursts;
         }
     }
+    constexpr int nSoon = 60;
+    if (IsMounted() && m_nLastButton == BUTTON_CONFIRM && GetFrameCount() - m_nLastPress < nSoon && ToggleMount())
+        m_nLastButton = -1;   // he waited until his horse stands
     CQmGameObject::PostProcess();
     if (m_nStepsToStirrup == 0)
         return;
@@ -303,7 +309,7 @@ void CQmHeroObject::LinkCombo(const ASSignal& signal)
     if (nButton != m_nLastButton && nButton != ANY_BUTTON)
         return;
     const int nHeld = CQmInput::GetInstance()->GetButton(m_nPlayer, nButton);
-    if (nHoldTime > 0 ? nHeld <= nHoldTime : (m_bLinkDone && nButton != ANY_BUTTON) || nHeld > m_fFrame + 1)
+    if (nHoldTime > 0 ? nHeld <= nHoldTime : nButton == ANY_BUTTON ? nHeld > m_fFrame + 1 : m_bLinkDone)
         return;
     std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
     m_bLinkDone = true;

@@ -45,7 +45,7 @@ private:
     float m_fTurnFromHorse = 0;
     int m_nLoopCount = 0;
     bool m_bLinkDone = false;
-    int m_nLastButton = -1;
+    int m_nLastButton = -1, m_nLastPress = 0;   // in that update
     int m_nButtonCount[BUTTONS] = {};   // presses since the last link or the animation's end
     int m_nOrbBurst = 0;                // updates left
     int m_nOrbEffect = -1;

@@ -227,6 +227,26 @@ TEST_F(Units, TheHeroDodgesOutOfEachBlow)
     }
 }
 
+TEST_F(Units, WhatIsPressedWhileABlowOrADodgeEndsHappensNext)
+{
+    constexpr int nCut = 12, nJump = 16, nDodge = 20;
+    const struct
+    {
+        int nType, nIndex, nLength, nKey, nNext;
+    } cases[] = {{nDodge, 0, 30, 'J', nCut}, {nDodge, 0, 30, 'C', nDodge}, {nCut, 0, 40, 'K', nJump}, {nCut, 5, 50, 'J', nCut}};
+    Start();
+    for (const auto& c : cases) {
+        Hero().ChangeAnimation(c.nType, c.nIndex, 0, true);
+        Run(c.nLength - 12);
+        SetKeyDown(c.nKey, true);
+        Run(20);
+        SetKeyDown(c.nKey, false);
+        EXPECT_EQ(Hero().GetCurAniType(), c.nNext) << c.nType << ", " << c.nIndex << ", " << char(c.nKey);
+        EXPECT_EQ(Hero().GetCurAniIndex(), 0);
+        Run(100);
+    }
+}
+
 TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
 {
     Start();
