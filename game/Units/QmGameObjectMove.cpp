@@ -33,7 +33,7 @@ void CQmGameObject::MoveByDirection(const int* pStick, int nCamera) { GetStickDi
 
 bool CQmGameObject::IsHeldUp(float fSpeed)
 {
-    constexpr float fLeast = 0.2f;   // of its speed
+    constexpr float fLeast = 0.2f;             // of its speed
     constexpr int nLong = 8, nForgotten = 3;   // for each update in which it comes on: in a corner it slides to and fro
     const D3DXVECTOR3 way = GetPosition() - m_vPrevPos;
     const bool bHeld = std::hypot(way.x, way.z) < fSpeed * fLeast;

@@ -46,8 +46,8 @@ private:
     int m_nLoopCount = 0;
     bool m_bLinkDone = false;
     int m_nLastButton = -1, m_nLastPress = 0;   // in that update
-    int m_nButtonCount[BUTTONS] = {};   // presses since the last link or the animation's end
-    int m_nOrbBurst = 0;                // updates left
+    int m_nButtonCount[BUTTONS] = {};           // presses since the last link or the animation's end
+    int m_nOrbBurst = 0;                        // updates left
     int m_nOrbEffect = -1;
 
     static int s_nOrbBursts;   // running, of both heroes

@@ -157,7 +157,7 @@ intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intp
     if (bReleased) {
         const int nType = m_nRunCount <= LONG_RUN ? ANI_STAND : ANI_HALT;
         ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
-        if (pRider)
+        if (pRider && obeys(pRider->GetCurAniType()))   // he ends his blow
             pRider->ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
         return 1;
     }

@@ -403,14 +403,35 @@ TEST_F(Units, FromTheSaddleTheCutReachesWhoStandsAtTheSwordSide)
     }
 }
 
+TEST_F(Units, ARiderEndsHisBlowWhenHisPlayerLetsTheHorseHalt)
+{
+    constexpr int nCut = 12;
+    Start();
+    Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    Press('K', 1);
+    Run(60);
+    for (const int nGallop : {20, 100}) {   // it stops at once, or slides on
+        SetKeyDown('W', true);
+        Run(nGallop);
+        Press('I', 4);
+        Press('W', 1);
+        Run(30);
+        EXPECT_EQ(Hero().GetCurAniAttrType(), ANI_ATTR_RIDING + nCut) << nGallop;
+        Run(60);
+    }
+}
+
 TEST_F(Units, WhoWantsToDismountDoesSoWhenHisHorseHasHalted)
 {
     Start();
     Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
     Press('K', 1);
     Run(60);
-    Press('W', 80);
+    SetKeyDown('W', true);
+    Run(80);
     Press('K', 1);
+    Run(15);
+    Press('W', 1);
     EXPECT_TRUE(Hero().IsMounted());
     Run(40);
     EXPECT_FALSE(Hero().IsMounted());
