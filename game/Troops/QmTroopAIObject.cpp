@@ -419,6 +419,8 @@ bool CQmTroopAIObject::KeepRange(Arguments& arguments)
         const CSmartPtr hTarget = FindNearestTroop(fRange, targetFilters);
         if (hTarget)
             m_pTroop->AttackTroop(hTarget);
+        else if (m_pTroop->m_State.nState == TROOP_MOVE)
+            m_pTroop->Stop();   // its way leads beyond
         return bool(hTarget);
     }
     vector2 way = pReference->GetPositionXZ() - m_pTroop->GetPositionXZ();

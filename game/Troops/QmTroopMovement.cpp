@@ -36,6 +36,8 @@ bool CQmTroopObject::MoveTo(int nState, float x, float z)
 
 bool CQmTroopObject::MoveMercifully(const CSmartPtr& hTarget, const std::vector<CSmartPtr>& avoid)
 {
+    if (IsMeleeTarget(hTarget))
+        return false;   // it is there, and fights
     const bool bSameTarget = m_State.nState == TROOP_MOVE_MERCIFULLY && m_State.hTarget == hTarget;
     if ((bSameTarget && m_AvoidList == avoid) || !ToTroop(hTarget) || !SetState(TROOP_MOVE_MERCIFULLY))
         return false;

@@ -453,6 +453,32 @@ TEST_F(Troops, FollowTheirScripts)
     }
 }
 
+TEST_F(Troops, StayWhereTheirScriptsLeadThem)
+{
+    const struct
+    {
+        const char* szScript;
+        float fNearest, fFarthest;
+        int nState;
+    } cases[] = {
+        {"TAI_CLOSE_IN \"+\" F_OTHER_SIDE 2 9000", 0, 1500, TROOP_MELEE_ATTACK},
+        {"TAI_KEEP_RANGE \"+\" F_OTHER_SIDE 2000 3000 \"+\" F_OTHER_SIDE 1000 TAI_KEEP", 2000, 3000, TROOP_IDLE},
+    };
+    AddTroop("Company", SPEARMAN, FRIENDS, 8000, 8000).nTroopAI = 1;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 12000);
+    for (const auto& c : cases) {
+        m_TroopAI = "AIDef Id 1 Name \"Go\" " + std::string(c.szScript) + " AIDefEnd";
+        Start();
+        Run(600);
+        for (int i = 0; i < 300; ++i) {
+            Run(1);
+            const float fDistance = Troop("Company").GetDistance(Troop("Hillmen").GetPositionXZ());
+            ASSERT_TRUE(fDistance >= c.fNearest && fDistance <= c.fFarthest) << c.szScript << fDistance;
+            ASSERT_EQ(Troop("Company").m_State.nState, c.nState) << c.szScript;
+        }
+    }
+}
+
 /// Orders are about other troops, also where the filters fit the one that has them.
 TEST_F(Troops, GoToFriendsOfTheirOwnKind)
 {
