@@ -507,6 +507,7 @@ TEST_F(Props, TrapSpringsForTheLivingAndStrikesWhomItMay)
 {
     AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = FRIENDS;
     AddTroop("Raiders", RAIDER, ENEMIES, 5000, 5000);
+    AddTroop("Kites", KITE, ENEMIES, 5000, 5000);   // high above it
     AddProp(SPIKE_TRAP, "Hidden spikes", 9000, 9000).nParam[0] = ENEMIES;
     Start();
     const std::vector<CSmartPtr>& raiders = Troop("Raiders").m_UnitList;
@@ -526,7 +527,7 @@ TEST_F(Props, TrapSpringsForTheLivingAndStrikesWhomItMay)
     last.PlaceOnWorld(5000, 5000);
     last.m_bEnable = true;
     Run(180);
-    EXPECT_LT(last.m_nHP, last.m_nMaxHP) << "the dead have sprung it";
+    EXPECT_LT(last.m_nHP, last.m_nMaxHP) << "the dead have sprung it, or the kites";
 }
 
 TEST_F(Props, TrapThatCannotSpringHurtsNobody)
