@@ -297,6 +297,7 @@ public:
     void DestroyAllMaterials();
     /// Compiles the effect anew, for all objects that are drawn with it; returns the result of the compile.
     int ReloadMaterial(int nSlot);
+    void LinkMaterials();   // all that are loaded, so that no frame waits for their programs
     void OnLostMaterials();
 
     // Vertex declarations

@@ -334,6 +334,16 @@ int CTwKernel::ReloadMaterial(int nSlot)
     return nResult;
 }
 
+void CTwKernel::LinkMaterials()
+{
+    for (const DWORD bAlphaTest : {FALSE, TRUE}) {   // it belongs to the program; most effects are drawn in one way, skins in both
+        m_pDevice->SetRenderState(D3DRS_ALPHATESTENABLE, bAlphaTest);
+        for (CTwMaterial* pMaterial : m_pMaterialList)
+            if (pMaterial)
+                pMaterial->LinkPrograms();
+    }
+}
+
 void CTwKernel::OnLostMaterials()
 {
     for (int i = 0; i < int(m_pMaterialList.size()); ++i)

@@ -87,6 +87,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
         LoadTriggers(szMap);
     }
     m_pAbilityManager = std::make_unique<CQmAbilityManager>();
+    Kernel().LinkMaterials();
     Kernel().FlushSkins();   // what only loading used, and in the next lines too
     Kernel().FlushVertexDeclarations();
     Kernel().FlushAnis();

@@ -208,6 +208,15 @@ void CTwMaterial::BeginMaterial(int nTechnique, DWORD nFlags)
     m_pEffect->Begin(nullptr, nFlags);
 }
 
+void CTwMaterial::LinkPrograms()
+{
+    D3DXEFFECT_DESC desc{};   // m_EffectDesc leaves out the technique "Instanced"
+    if (m_pEffect)
+        m_pEffect->GetDesc(&desc);
+    for (UINT i = 0; i < desc.Techniques; ++i)
+        const CTwMaterialPass pass(*this, int(i));   // sets the shaders and their values, for which the device needs the program
+}
+
 void CTwMaterial::SetWorldMatrix(const D3DXMATRIX& matrix)
 {
     m_World = matrix;

@@ -76,6 +76,9 @@ public:
     static void CreateEffectPool();
     static void ReleaseSharedData();
 
+    /// Makes the programs of all techniques for the device's present states. Else their first draw does, and halts the picture.
+    void LinkPrograms();
+
     int GetTechniqueIndex(int nTechnique) const;
     /// The technique "Instanced" draws many rigid copies at once; -1: the effect has none.
     int GetInstancingTechnique() const { return m_nInstancingTechnique; }

@@ -3,6 +3,20 @@
 #include "QmAbilityMeteorShower.h"
 #include "QmAbilityTidalWave.h"
 #include "twdiagnostics.h"
+#include "twkernel.h"
+#include "twmaterial.h"
+
+CQmAbilityManager::CQmAbilityManager()
+{
+    for (const char* szFile : {"FakeLiquid.fx", "WaterDrop.fx", "MeshMorph.fx"})
+        m_Materials.push_back(CTwMaterial::LoadFromDataFolder(szFile, false));
+}
+
+CQmAbilityManager::~CQmAbilityManager()
+{
+    for (const int nMaterial : m_Materials)
+        Kernel().ReleaseMaterial(nMaterial);
+}
 
 void CQmAbilityManager::StartAbility(int nKind, const CSmartPtr& hCaster)
 {

@@ -28,9 +28,15 @@ public:
 class CQmAbilityManager
 {
 public:
+    CQmAbilityManager();
+    ~CQmAbilityManager();
+    CQmAbilityManager(const CQmAbilityManager&) = delete;
+    CQmAbilityManager& operator=(const CQmAbilityManager&) = delete;
+
     void StartAbility(int nKind, const CSmartPtr& hCaster);
     void ProcessAbilities();   // once per update
 
 private:
     std::vector<std::unique_ptr<CQmAbility>> m_Abilities;
+    std::vector<int> m_Materials;   // that abilities draw with: to translate them at their first use would halt the battle
 };

@@ -1,4 +1,5 @@
 #include "3ddevice.h"
+#include "QmAbilityManager.h"
 #include "QmCameraObject.h"
 #include "QmFXManager.h"
 #include "QmGameData.h"
@@ -6,6 +7,7 @@
 #include "QmGameState.h"
 #include "QmWorld.h"
 #include "battlefield.h"
+#include "d3d9.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobject.h"
@@ -385,6 +387,21 @@ TEST_F(Effects, MeteorsLeaveNothingBehind)
     EXPECT_EQ(nUsed, 0);
     EXPECT_EQ(countObjects(), nBefore);
     EXPECT_EQ(g_pFXManager->Create(FX_SIMPLE_TRAIL), nFreeSlot);
+}
+
+TEST_F(Effects, AreReadyWhenTheBattleBegins)
+{
+    StartGreyford();
+    const auto nLinks = D3DGetCounters().links;
+    const int nFreeSlot = Kernel().FindEmptyMaterialSlot();
+    for (int i = 0; i < 200; ++i) {
+        if (i == 100)
+            CQmWorld::GetInstance()->StartAbility(ABILITY_TIDAL_WAVE, CQmWorld::GetInstance()->GetPlayerHandle(0));
+        UpdateGame();
+        RenderGame(i % 10 != 0);
+    }
+    EXPECT_EQ(D3DGetCounters().links, nLinks);   // no program was made meanwhile
+    EXPECT_EQ(Kernel().FindEmptyMaterialSlot(), nFreeSlot);
 }
 
 TEST_F(Effects, EndWithTheirStage)
