@@ -716,10 +716,16 @@ private:
     TwUiHandle m_hWnd;
 };
 
-/// Values of ADD_X and the like count from the start of the selection: each change moves by its difference to the last.
+/// Values of ADD_X and the like count from the start of the selection, also where an edge has stopped it.
 class SelectionProperties : public CPropertySource
 {
 public:
+    SelectionProperties()
+    {
+        for (const TwUiWindow* pWindow : TwUiSystem::GetInstance()->m_selection)
+            m_Sizes.push_back({pWindow->GetHWnd(), {pWindow->m_nWidth, pWindow->m_nHeight}});
+    }
+
     const PropertyTable& GetTable() const override
     {
         static const PropertyTable table = {ATTRIBUTE,
@@ -748,13 +754,23 @@ public:
                 FindValue(nID)->pfnSet(*pWindow, ToBool(strValue));
             return OnWindowChanged();
         }
-        constexpr int nRight = 1, nBottom = 3;
+        int& nAdded = m_nAdded[nID - ADD_X];
         const int nValue = ToNumber(strValue);
-        const int nAdd = nValue - std::exchange(m_nAdded[nID - ADD_X], nValue);
-        if (nID == ADD_X || nID == ADD_Y)
-            pSystem->MoveSelection(nID == ADD_X ? nAdd : 0, nID == ADD_Y ? nAdd : 0);
-        else
-            pSystem->ResizeSelection(nID == ADD_WIDTH ? nRight : nBottom, nAdd, nAdd);
+        if (nID == ADD_X || nID == ADD_Y) {
+            const auto getPlace = [=] {   // of one, as all move by the same step
+                const TwUiWindow* pFirst = pSystem->m_selection.empty() ? nullptr : pSystem->m_selection.front();
+                return !pFirst ? 0 : nID == ADD_X ? pFirst->m_nX : pFirst->m_nY;
+            };
+            const int nBefore = getPlace();
+            pSystem->MoveSelection(nID == ADD_X ? nValue - nAdded : 0, nID == ADD_Y ? nValue - nAdded : 0);
+            nAdded += getPlace() - nBefore;
+        } else {
+            nAdded = nValue;
+            for (const auto& [hWnd, size] : m_Sizes)
+                if (TwUiWindow* pWindow = TwUiGetWindow(hWnd))
+                    pWindow->ResizeEdge(nID == ADD_WIDTH ? TwUiEDGE_RIGHT : TwUiEDGE_BOTTOM, pWindow->m_nX + size.cx + nValue,
+                                        pWindow->m_nY + size.cy + nValue);
+        }
         OnWindowChanged();
     }
 
@@ -768,6 +784,7 @@ public:
 
 private:
     int m_nAdded[4] = {0, 0, 0, 0};
+    std::vector<std::pair<TwUiHandle, SIZE>> m_Sizes;   // at the start
 };
 
 }

@@ -283,6 +283,13 @@ TEST_F(UiTool, CopiesAndAlignsWhatIsSelected)
     SetProperty("Add Pos X", "10");
     SetProperty("Add Pos X", "15");   // five more
     EXPECT_EQ(rect("OptionValue1")[0], reference[0] + 15);
+    const std::vector<int> before = rect("OptionValue1");
+    for (const char* szRow : {"Add Pos X", "Add Pos Y", "Add Width", "Add Height"}) {   // an edge stops them, and they come back
+        const CString strBefore = GetProperty(szRow);
+        for (const char* szValue : {"3000", "-3000", strBefore.c_str()})
+            SetProperty(szRow, szValue);
+        EXPECT_EQ(rect("OptionValue1"), before) << szRow;
+    }
     Pick("OptionCaption1");
     EXPECT_EQ(GetProperty("Name"), "OptionCaption1");   // it alone
 
