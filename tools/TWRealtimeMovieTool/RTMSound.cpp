@@ -26,11 +26,14 @@ HRESULT CRTMWaveFile::Open(const char* szPath)
     return S_OK;
 }
 
-void CRTMSound::Play()
+void CRTMSound::Play(float fSkipped)
 {
     if (m_bLoop && IsPlaying())
         return;
-    Reset();
+    const DWORD nSkipped = DWORD(fSkipped * float(m_Format.nSamplesPerSec)) * m_Format.nBlockAlign;
+    if (!m_bLoop && nSkipped >= m_nBytes)
+        return Stop();
+    m_pBuffer->SetCurrentPosition(nSkipped % m_nBytes);
     Continue();
 }
 
@@ -79,7 +82,7 @@ std::unique_ptr<CRTMSound> CRTMSoundManager::CreateSound(const char* szPath)
     if (!m_pDevice || FAILED(wave.Open(szPath)) ||
         FAILED(m_pDevice->CreateSoundBuffer(wave.m_Format, nBytes(), DSBCAPS_CTRLVOLUME, &pBuffer)))
         return nullptr;
-    auto pSound = std::make_unique<CRTMSound>(pBuffer);
+    auto pSound = std::make_unique<CRTMSound>(pBuffer, wave.m_Format, nBytes());
     void* pData = nullptr;
     DWORD nSize = 0;
     if (FAILED(pBuffer->Lock(&pData, &nSize)))
@@ -117,10 +120,10 @@ CRTMSound* CRTMSoundMap::Find(const std::string& name) const
     return sound == m_Sounds.end() ? nullptr : sound->second.get();
 }
 
-void CRTMSoundMap::Play(const std::string& name) const
+void CRTMSoundMap::Play(const std::string& name, float fSkipped) const
 {
     if (CRTMSound* pSound = Find(name))
-        pSound->Play();
+        pSound->Play(fSkipped);
 }
 
 void CRTMSoundMap::WaitAll(bool bWait) const

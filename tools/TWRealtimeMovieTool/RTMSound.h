@@ -19,12 +19,15 @@ public:
 class CRTMSound
 {
 public:
-    explicit CRTMSound(IDirectSoundBuffer* pBuffer) : m_pBuffer(pBuffer) {}
+    CRTMSound(IDirectSoundBuffer* pBuffer, const WAVEFORMATEX& format, DWORD nBytes)
+        : m_pBuffer(pBuffer), m_Format(format), m_nBytes(nBytes)
+    {}
     ~CRTMSound() { m_pBuffer->Release(); }
     CRTMSound(const CRTMSound&) = delete;
     CRTMSound& operator=(const CRTMSound&) = delete;
 
-    void Play();   // from its start also while it plays; a repeated one plays on
+    /// Without the first seconds. One that plays already begins again; a repeated one plays on.
+    void Play(float fSkipped);
     void Stop();
     void Wait(bool bWait);   // then it goes on from there
     void Reset() { m_pBuffer->SetCurrentPosition(0); }
@@ -35,6 +38,8 @@ private:
     void Continue();
 
     IDirectSoundBuffer* m_pBuffer;
+    WAVEFORMATEX m_Format;
+    DWORD m_nBytes;
     bool m_bLoop = false;
     bool m_bWaits = false;
 };
@@ -66,7 +71,7 @@ public:
     void Rename(const std::string& oldName, const std::string& newName);
     bool Remove(const std::string& name) { return m_Sounds.erase(name) != 0; }
     CRTMSound* Find(const std::string& name) const;   // null: none
-    void Play(const std::string& name) const;
+    void Play(const std::string& name, float fSkipped) const;
     void WaitAll(bool bWait) const;
     void StopAll() const;   // and back to their starts
     void Clear() { m_Sounds.clear(); }

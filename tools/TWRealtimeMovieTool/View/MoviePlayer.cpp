@@ -3,6 +3,9 @@
 #include "TWRealtimeMovieToolDoc.h"
 #include "twcamera.h"
 #include "twfolder.h"
+#include "twfxloadobject.h"
+#include "twfxobject.h"
+#include "twparticle.h"
 #include "winsync.h"
 #include <algorithm>
 #include <cmath>
@@ -35,6 +38,8 @@ void CMoviePlayer::Play(HWND hGameView, int nFrame)
     CTWRTMEngineBridge::GetMovie()->SyncData();
     m_nFrame = nFrame;
     m_Fired.clear();
+    for (int nBefore = 0; nBefore < nFrame; ++nBefore)   // what still lasts of it goes on
+        ProcessFiredEvents(nBefore);
     m_bPlaying = true;
     m_Doc.m_Scene.ApplyView();
     ResetEvent(m_hEnded);
@@ -85,7 +90,7 @@ void CMoviePlayer::PlayFrame()
         return;
     }
     m_bInFrame = true;
-    ProcessFiredEvents();
+    ProcessFiredEvents(m_nFrame);
     Kernel().DeleteFinishedParticleObjects();
     Kernel().AdvanceFXFrame();
     PlaceCameraAndLight();
@@ -134,11 +139,12 @@ void CMoviePlayer::ShowTime() const
 
 // Events
 
-void CMoviePlayer::ProcessFiredEvents()
+void CMoviePlayer::ProcessFiredEvents(int nFrame)
 {
     std::vector<RM_SIGNAL> signals;
     CTwRealMovie* pMovie = CTWRTMEngineBridge::GetMovie();
-    pMovie->GetFrameSignals(m_nFrame, signals);
+    pMovie->GetFrameSignals(nFrame, signals);
+    const int nSkipped = m_nFrame - nFrame;
     for (const RM_SIGNAL& signal : signals) {
         const bool bAgain = std::any_of(std::as_const(signals).data(), &signal, [&](const RM_SIGNAL& before) {
             return before.nCode == signal.nCode && before.nRecord == signal.nRecord && strcmp(before.szText, signal.szText) == 0;
@@ -147,20 +153,20 @@ void CMoviePlayer::ProcessFiredEvents()
             continue;
         const bool bSound = signal.nCode == RM_SIGNAL_VOICE || signal.nCode == RM_SIGNAL_WAVE;
         if (bSound)
-            m_Doc.m_TrackSounds.Play(signal.szText);
+            m_Doc.m_TrackSounds.Play(signal.szText, GetSeconds(nSkipped));
         if (bSound || signal.nCode < RM_SIGNAL_FADE_IN || signal.nCode == RM_SIGNAL_OTHER) {
             if (bSound)
-                m_Fired.emplace_back(m_nFrame, signal.szText);
+                m_Fired.emplace_back(nFrame, signal.szText);
             continue;
         }
         auto* pEffect = reinterpret_cast<CRMEffect*>(signal.nRecord);
-        m_Fired.emplace_back(m_nFrame, pEffect->Name.c_str());
+        m_Fired.emplace_back(nFrame, pEffect->Name.c_str());
         switch (signal.nCode) {
         case RM_SIGNAL_COMMAND:
-            StartParticle(pEffect, signal.szText);
+            StartParticle(pEffect, signal.szText, nSkipped);
             break;
         case RM_SIGNAL_FX:
-            StartFX(pEffect, signal.szText);
+            StartFX(pEffect, signal.szText, nSkipped);
             break;
         case RM_SIGNAL_DOF:
             Kernel().SetProcessParamInt(pEffect->nParams[0]);
@@ -168,7 +174,7 @@ void CMoviePlayer::ProcessFiredEvents()
             Kernel().SetProcessParam1(float(pEffect->nParams[2]));
             break;
         case RM_SIGNAL_SOUND:
-            m_Doc.m_EffectSounds.Play(pEffect->Target.c_str());
+            m_Doc.m_EffectSounds.Play(pEffect->Target.c_str(), GetSeconds(nSkipped));
             break;
         default:   // belongs to each frame from now on
             break;
@@ -187,25 +193,33 @@ void CMoviePlayer::ShowFiredNames()
             Kernel().AddDebugText(nLeft, std::exchange(y, y + nLine), name.c_str(), 0xFFFFFF00);
 }
 
-void CMoviePlayer::StartParticle(CRMEffect* pEffect, const char* szGroup)
+void CMoviePlayer::StartParticle(CRMEffect* pEffect, const char* szGroup, int nSkipped)
 {
     const int nGroup = Kernel().FindParticleGroup(szGroup);
-    if (nGroup == -1)
+    const bool bLoop = pEffect->nParams[0] != 0;
+    if (nGroup == -1 || (!bLoop && nSkipped >= Kernel().GetParticleGroup(nGroup)->GetPassLength()))
         return;
-    const int nHandle =
-        Kernel().CreateParticleObject(nGroup, pEffect->nParams[0] != 0, false, &pEffect->Frame.GetMatrix(), 1, nullptr, true);
-    if (nHandle != -1)
-        m_Particles.push_back({nHandle, pEffect});
+    const int nHandle = Kernel().CreateParticleObject(nGroup, bLoop, false, &pEffect->Frame.GetMatrix(), 1, nullptr, true);
+    if (nHandle == -1)
+        return;
+    Kernel().SetParticleFrame(nHandle, Kernel().GetParticleFrame(nHandle) + nSkipped);
+    m_Particles.push_back({nHandle, pEffect});
 }
 
-void CMoviePlayer::StartFX(CRMEffect* pEffect, const char* szFile)
+void CMoviePlayer::StartFX(CRMEffect* pEffect, const char* szFile, int nSkipped)
 {
     const CTwFolder data("data"), folder("FX");
     const int nTemplate = Kernel().FindFXTemplate((std::string(Kernel().GetCurrentDirectory()) + szFile).c_str());
-    const int nObject = nTemplate == -1 ? -1 : Kernel().CreateFXObject(nTemplate);
+    const bool bLasts = nTemplate != -1 && nSkipped < int(Kernel().GetFXTemplate(nTemplate)->GetTotalFrames());
+    const int nObject = bLasts ? Kernel().CreateFXObject(nTemplate) : -1;
     if (nObject == -1)
         return;
-    Kernel().SetFXObjectState(nObject, 0, 0);
+    Kernel().SetFXObjectState(nObject, FX_PLAY, 0);
+    if (nSkipped > 0) {
+        static_cast<CTwFXObject*>(Kernel().GetObject(nObject))->SetFrame(DWORD(nSkipped));
+        for (const int nState : {FX_PAUSE, FX_RESUME})   // goes on from there
+            Kernel().SetFXObjectState(nObject, nState, 0);
+    }
     m_Effects.push_back({nObject, pEffect});
 }
 

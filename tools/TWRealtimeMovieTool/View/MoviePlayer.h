@@ -57,9 +57,10 @@ public:
 private:
     void Wait(int nMore);
     void Join();
-    void ProcessFiredEvents();
-    void StartParticle(CRMEffect* pEffect, const char* szGroup);
-    void StartFX(CRMEffect* pEffect, const char* szFile);
+    /// Starts what begins at the frame. One before the present frame is caught up with: its beginning is skipped.
+    void ProcessFiredEvents(int nFrame);
+    void StartParticle(CRMEffect* pEffect, const char* szGroup, int nSkipped);
+    void StartFX(CRMEffect* pEffect, const char* szFile, int nSkipped);
     /// What the movie sees through its camera at the frame; null: none films.
     const CRMCamera* GetFilmView(CTwCross& view, float& fFieldOfView);
     void PlaceCameraAndLight();

@@ -502,6 +502,29 @@ TEST_F(MovieEdits, SoundsThatEventsStartAreRepeatedStartAnewAndWaitWithTheMovie)
     EXPECT_FALSE(m_pProgram->Run(isPlaying));
 }
 
+TEST_F(MovieEdits, WhatBeganBeforeTheCursorPlaysOn)
+{
+    m_pProgram->Run([] {
+        for (const char* szFile : {"fire.tfx", "burst.tfx"})   // only the fire lasts so long
+            Doc().ApplyProperty(AddEvent(RM_EVENT_FX, 10), PROPERTY_EFFECT_TARGET, szFile);
+        for (const int nFrame : {10, 180}) {
+            const MovieEntity wave = Doc().CreateEntity(ENTITY_WAVE);
+            Doc().ApplyProperty(wave, PROPERTY_WAVE_FILE, "clash.wav", GetStartFolder() + "\\Data\\Sound\\clash.wav");   // of 48 frames
+            EXPECT_TRUE(Doc().PlaceEntity(wave, nFrame, 1));
+        }
+        CMainFrame::Get()->GetWork()->SetFrame(200);
+    });
+    PlayTo(202);
+    m_pProgram->Run([] {
+        int nParticles = 0, nCapacity = 0;
+        Kernel().GetParticleObjectCount(&nParticles, &nCapacity);
+        EXPECT_EQ(nParticles, 1);
+        EXPECT_FALSE(Doc().m_TrackSounds.Find("NewWave000")->IsPlaying());
+        EXPECT_TRUE(Doc().m_TrackSounds.Find("NewWave001")->IsPlaying());
+    });
+    m_pProgram->Command(ID_STOP);
+}
+
 TEST_F(MovieEdits, AnEventThatIsDroppedOnAnotherStaysSelected)
 {
     GuiProgram& program = *m_pProgram;
