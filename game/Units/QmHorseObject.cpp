@@ -44,6 +44,8 @@ bool CQmHorseObject::AcceptRider(const CSmartPtr& hRider, int nPlayer)
     if (nPlayer != -1) {
         FollowWithCamera(nPlayer, m_Handle);
         m_bUseDirectionProbe = false;
+        if (IsMovingType())
+            ChangeAnimation(ANI_STAND, 0, 0, false);   // it waits for him
     }
     SetPhysicsPose(USED_BY_RIDER, nPlayer != -1);
     return true;

@@ -348,9 +348,11 @@ TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
 {
     Start();
     CQmHorseObject& horse = Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    horse.ChangeAnimation(ANI_WALK, 0, 0, true);
     Press('K', 1);
     ASSERT_TRUE(Hero().IsMounted());
     Run(60);
+    EXPECT_EQ(horse.GetCurAniType(), ANI_STAND);
     Press('W', 60);
     EXPECT_GT(horse.m_Cross.m_Position.z, 5500);
     EXPECT_NEAR(Hero().m_Cross.m_Position.z, horse.m_Cross.m_Position.z, 60);
