@@ -41,7 +41,7 @@ CQmMenuLoadData::CQmMenuLoadData() : CQmMenuScreen(SCREEN_LOAD_DATA)
 
 void CQmMenuLoadData::OnKey(TwUiWindow& from, int nKey)
 {
-    if (nKey == KEY_CONFIRM && from.m_hClass == LOAD_LIST)
+    if (nKey == KEY_CONFIRM)   // also where the layout keeps the focus from the list
         Ask(MESSAGE_NEW_DATA, from);
 }
 

@@ -33,7 +33,7 @@ CQmMenuGameDataSave::CQmMenuGameDataSave() : CQmMenuScreen(SCREEN_SAVE)
 
 void CQmMenuGameDataSave::OnKey(TwUiWindow& from, int nKey)
 {
-    if (nKey == KEY_CONFIRM && from.m_hClass == SAVE_LIST)
+    if (nKey == KEY_CONFIRM)   // also where the layout keeps the focus from the list
         Ask(MESSAGE_SAVE, from);
 }
 

@@ -105,6 +105,23 @@ TEST_F(Menus, KeysLeadOutOfASceneThatTakesNoFocus)
     Go({{VK_BACK, 1, SCREEN_PREPARATION, 2}});
 }
 
+TEST_F(Menus, TheGamesDataLeadOnWithoutTheirLists)
+{
+    constexpr int hLoadList = 0x402001, hSaveList = 0x2802002;
+    Step(2);
+    for (const auto& [nCommand, hList] : {std::pair(MENU_CMD_LOAD_DATA, hLoadList), {MENU_CMD_SAVE, hSaveList}}) {
+        const auto open = [nCommand = nCommand] {
+            CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CLOSE_ALL);
+            CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand);
+            Step(2);
+        };
+        open();   // which reads the layout
+        TwUiSystem::GetInstance()->pLoader->GetClass(hList)->dwAttribute |= TwUiSTYLE_DISABLED;   // as if it said so
+        open();
+        Go({{VK_RETURN, 1, SCREEN_MESSAGE_BOX}});
+    }
+}
+
 TEST_F(Menus, TheChoiceIsReachedFromWhateverALayoutPutsFirst)
 {
     constexpr int hOption = 0x600000, hFirstCaption = 0x601001, hFirstValue = 0x606001;
