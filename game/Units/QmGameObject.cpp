@@ -101,10 +101,7 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
         m_pSecondJob = std::make_unique<CQmSecondJob>(this, pRecord->nSecondJob);
     if (const auto* pBox = reinterpret_cast<const AABB*>(Kernel().SendObjectMessage(m_nObjectIndex, OBJMSG_GET_MESH_BOX)))
         m_vBoxSize = pBox->vMax - pBox->vMin;
-    if (const CTwAni* pAni = GetAni()) {
-        const float fRoot = m_nUnitKind == UNIT_FLYING ? pAni->GetRootReach() : pAni->GetRootReachAside();   // others stay upright
-        World().m_fBodyReach = std::max(World().m_fBodyReach, fRoot + D3DXVec3Length(&m_vBoxSize) / 2);
-    }
+    World().m_fBodyReach = std::max(World().m_fBodyReach, GetBodyReach());
 }
 
 // Parts

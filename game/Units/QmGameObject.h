@@ -265,6 +265,7 @@ private:
 
     // Fighting
     bool GetWeaponPoints(WeaponPoints points, int nMatrix, D3DXVECTOR3* pBase, D3DXVECTOR3* pTip);
+    float GetBodyReach();   // from its place, in any animation
     bool IsTouched(const D3DXVECTOR3& start, const D3DXVECTOR3& end, float fExtension);
     int GetAttack() const;
     void SweepWeapon(const ASSignal& signal);

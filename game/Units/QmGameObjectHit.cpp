@@ -80,12 +80,28 @@ bool CQmGameObject::GetWeaponPoints(WeaponPoints which, int nMatrix, D3DXVECTOR3
     return true;
 }
 
+float CQmGameObject::GetBodyReach()
+{
+    const CTwAni* pAni = GetAni();
+    if (!pAni)
+        return 0;
+    const float fRoot = m_nUnitKind == UNIT_FLYING ? pAni->GetRootReach() : pAni->GetRootReachAside();   // others stay upright
+    return fRoot + D3DXVec3Length(&m_vBoxSize) / 2;
+}
+
 /// Whether a blade, longer by the extension, meets the unit's body.
 bool CQmGameObject::IsTouched(const D3DXVECTOR3& start, const D3DXVECTOR3& end, float fExtension)
 {
     const CTwAni* pAni = GetAni();
     if (!pAni)
         return false;
+    D3DXVECTOR3 direction;
+    const D3DXVECTOR3 blade = end - start;
+    D3DXVec3Normalize(&direction, &blade);
+    const D3DXVECTOR3 along = blade + direction * fExtension, way = start + along * 0.5f - GetPosition();
+    const float fNear = D3DXVec3Length(&along) / 2 + GetBodyReach() + 1;
+    if (way.x * way.x + way.z * way.z > fNear * fNear)
+        return false;   // most are: where the body is now takes longer to find out
     D3DXMATRIX body;
     pAni->GetRootMatrix(m_nAniIndex, m_fFrame, &body, m_nRootFlags);
     body = body * m_Cross.GetMatrix();
@@ -95,10 +111,7 @@ bool CQmGameObject::IsTouched(const D3DXVECTOR3& start, const D3DXVECTOR3& end, 
         box.vAxis[nAxis] = D3DXVECTOR3(body.m[nAxis]);
         box.fExtent[nAxis] = m_vBoxSize[nAxis] * 0.5f;
     }
-    D3DXVECTOR3 direction;
-    const D3DXVECTOR3 blade = end - start;
-    D3DXVec3Normalize(&direction, &blade);
-    return TestSegmentOBB(start, blade + direction * fExtension, box);
+    return TestSegmentOBB(start, along, box);
 }
 
 int CQmGameObject::GetAttack() const
