@@ -51,8 +51,8 @@ private:
         bool bVisible = false;
         int nLevel = 0;   // 3 the finest
         float fDistance = 0;
-        bool bByLayers = false;       // in this frame
-        TW_LOD_INDEX_BUFFER Sorted;   // the finest level, by the layers that show; made when it is drawn first
+        bool bByLayers = false;                                 // in this frame
+        TW_LOD_INDEX_BUFFER Sorted;                             // the finest level, by the layers that show; made when it is drawn first
         std::array<int, ALL_GROUND_LAYERS + 2> LayerStarts{};   // its first triangle of each set of layers, and its end
     };
 

@@ -110,14 +110,14 @@ void SaveMap(const Size& size)
     map.WriteMap(file);
 }
 
-/// Troops of both sides by turns, in the middle of the map.
+/// Troops in the middle of the map, each beside enemies.
 void AddMen(const Size& size)
 {
     constexpr int nColumns = 15;
-    constexpr float fApart = 1200;
+    constexpr float fApart = 450;
     const float fFirst = (float(size.nCells) * MAP_CELL_SIZE - (nColumns - 1) * fApart) / 2;
     for (int i = 0; i < TROOPS; ++i)
-        AddInfantry(fFirst + float(i % nColumns) * fApart, fFirst + float(i / nColumns) * fApart, (i + i / nColumns) % 2, 2);
+        AddInfantry(fFirst + float(i % nColumns) * fApart, fFirst + float(i / nColumns) * fApart, (i + i / nColumns) % 2, 1);
 }
 
 Figures Measure(const Size& size)

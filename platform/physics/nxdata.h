@@ -160,7 +160,7 @@ struct NxScene::Data
     std::vector<NxMaterialDesc> materials{NxMaterialDesc()};
     std::vector<NxActor*> actors;            // in no order
     std::vector<NxActor*> lastingTriggers;   // not among them: steps find these by place alone
-    int newActors = 0;              // they enter Bullet's world where the next step finds them
+    int newActors = 0;                       // they enter Bullet's world where the next step finds them
     std::vector<NxJoint*> joints;
     std::vector<std::unique_ptr<NxJoinedGroup>> joinedGroups;
     std::vector<NxActor*> grounds;   // meshes that are solid below

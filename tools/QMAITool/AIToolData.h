@@ -65,7 +65,7 @@ public:
     explicit CAIUnitData(const char* szName) : m_strName(szName) {}
 
     void LoadElements(const std::vector<std::string>& scripts = FindUnitScripts());   // its own of them
-    CAIElementData* FindElement(const char* szName) const;   // null: none
+    CAIElementData* FindElement(const char* szName) const;                            // null: none
     bool CreateElement(const char* szName, const char* szDescription);
     /// Deletes the element's file too.
     bool RemoveElement(const char* szName);

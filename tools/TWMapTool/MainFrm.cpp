@@ -82,6 +82,12 @@ void CMainFrame::OnClose()
 
 void CMainFrame::SetStatusText(int nPane, const char* szText) { m_StatusBar.SetPaneText(nPane, szText); }
 
+void CMainFrame::ShowProgress(const char* szText)
+{
+    m_StatusBar.SetPaneText(0, szText);
+    m_StatusBar.UpdateWindow();
+}
+
 void CMainFrame::FocusEditView()
 {
     const CTWMapToolDoc* pDoc = CTWMapToolDoc::Get();

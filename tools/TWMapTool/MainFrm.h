@@ -16,6 +16,7 @@ public:
 
     bool PreCreateWindow(CREATESTRUCT& create) override;
     void SetStatusText(int nPane, const char* szText);   // 1 the line, 2 the camera's place
+    void ShowProgress(const char* szText);               // at once, while the program works; "": done
     void FocusEditView();
     bool ActivatePage(int nPage);
 

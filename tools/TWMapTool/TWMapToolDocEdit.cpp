@@ -349,17 +349,31 @@ public:
     ~WaitCursor() { ::SetCursor(IDC_ARROW); }
 };
 
+/// false: the user has pressed Escape. His other keys do nothing meanwhile.
+static bool ShowNavigationProgress(int nPercent)
+{
+    const std::string text = "Making the path-finding mesh: " + std::to_string(nPercent) + " %. Escape stops.";
+    CMainFrame::Get()->ShowProgress(text.c_str());
+    bool bGoOn = true;
+    for (MSG msg; PeekMessage(&msg, nullptr, WM_KEYDOWN, WM_KEYDOWN, PM_REMOVE);)
+        bGoOn &= msg.wParam != VK_ESCAPE;
+    return bGoOn;
+}
+
 void CTWMapToolDoc::MakeNavigationMesh()
 {
-    bool bMade = false;
+    NAVIGATION_RESULT result;
     {
         const WaitCursor wait;
-        bMade = MakeNavigation(m_Map, m_Cells);
+        result = MakeNavigation(m_Map, m_Cells, ShowNavigationProgress);
+        CMainFrame::Get()->ShowProgress("");
     }
+    if (result == NAVIGATION_STOPPED)
+        return;
     ShowMeshes();
     SetModifiedFlag();
     InvalidateEditView();
-    if (!bMade) {
+    if (result == NAVIGATION_NO_GROUND) {
         AfxMessageBox("There is no open ground for a path-finding mesh.", MB_ICONWARNING);
         return;
     }

@@ -1,14 +1,13 @@
 #include "NavMeshBuilder.h"
 #include "AttributeGrid.h"
 #include "TWFileManager.h"
-#include "TriangleMesh.h"
 #include <algorithm>
 #include <array>
 
 namespace {
 
-constexpr int SQUARE = 4;    // cells
-constexpr int BLOCK = 2;     // squares; from larger ones more triangles would remain
+constexpr int SQUARE = 4;   // cells
+constexpr int BLOCK = 2;    // squares; from larger ones more triangles would remain
 constexpr POINT SIDES[] = {{-1, 0}, {0, -1}, {1, 0}, {0, 1}};
 
 /// What a square is: open, blocked, or from FIRST_PART on the number of its region or group.
@@ -207,9 +206,9 @@ public:
         m_Mesh.AddTriangle(corners[(n + 3) % 4], corners[n], corners[(n + 1) % 4], nPart);
     }
 
-    TwNavMesh Finish(int nLongestEdge, int nParts)
+    TwNavMesh Finish(int nLongestEdge, int nParts, const TwProgress& progress = {})
     {
-        m_Mesh.Simplify(nLongestEdge);
+        m_Mesh.Simplify(nLongestEdge, progress);
         TwNavMesh mesh;
         mesh.Parts.resize(size_t(nParts));
         std::vector<int> numbers(m_Mesh.GetVertices().size(), -1);
@@ -243,7 +242,7 @@ private:
 
 }
 
-TwNavMesh BuildNavigationMesh(int nWidth, int nHeight, const std::vector<BYTE>& cells)
+TwNavMesh BuildNavigationMesh(int nWidth, int nHeight, const std::vector<BYTE>& cells, const TwProgress& progress)
 {
     constexpr int nLongestEdge = 40, nRegion = -1;
     SquareGrid grid(nWidth, nHeight);
@@ -268,7 +267,7 @@ TwNavMesh BuildNavigationMesh(int nWidth, int nHeight, const std::vector<BYTE>& 
         else
             mesh.AddSquare(x, z, grid.Get(x, z));
     });
-    return mesh.Finish(nLongestEdge, nRegions);
+    return mesh.Finish(nLongestEdge, nRegions, progress);
 }
 
 TwNavMesh BuildCollisionMesh(int nWidth, int nHeight, const std::vector<BYTE>& cells)
@@ -296,9 +295,17 @@ TwNavMesh BuildCollisionMesh(int nWidth, int nHeight, const std::vector<BYTE>& c
     return mesh.Finish(nLongestEdge, nGroups);
 }
 
-bool MakeNavigation(TWFileManager& map, const CTwAttributeGrid& grid)
+NAVIGATION_RESULT MakeNavigation(TWFileManager& map, const CTwAttributeGrid& grid, const TwProgress& progress)
 {
-    TwNavMesh mesh = BuildNavigationMesh(grid.m_nWidth, grid.m_nHeight, grid.m_Cells);
+    bool bStopped = false;
+    const auto goOn = [&](int nPercent) {
+        bStopped = progress && !progress(nPercent);
+        return !bStopped;
+    };
+    goOn(0);   // the squares take a while, too
+    TwNavMesh mesh = BuildNavigationMesh(grid.m_nWidth, grid.m_nHeight, grid.m_Cells, goOn);
+    if (bStopped)
+        return NAVIGATION_STOPPED;
     const int nVertices = int(mesh.Vertices.size() / 3), nIndices = int(mesh.Faces.size());
     const bool bMade = map.SetPathFindData(nVertices, nIndices, mesh.Vertices.data(), mesh.Faces.data());
     if (!bMade) {   // the old one still leads through ground that is blocked now
@@ -307,7 +314,7 @@ bool MakeNavigation(TWFileManager& map, const CTwAttributeGrid& grid)
         mesh.Parts.clear();
     }
     map.m_vecAreaList = std::move(mesh.Parts);
-    return bMade;
+    return bMade ? NAVIGATION_MADE : NAVIGATION_NO_GROUND;
 }
 
 void MakeCollision(TWFileManager& map, const CTwAttributeGrid& grid)

@@ -1,6 +1,5 @@
 #pragma once
-#include "wintypes.h"
-#include <vector>
+#include "TriangleMesh.h"
 
 class CTwAttributeGrid;
 class TWFileManager;
@@ -17,11 +16,18 @@ struct TwNavMesh
 // counts as blocked.
 
 /// The open ground, for path finding; edges are at most 40 cells long.
-TwNavMesh BuildNavigationMesh(int nWidth, int nHeight, const std::vector<BYTE>& cells);
+TwNavMesh BuildNavigationMesh(int nWidth, int nHeight, const std::vector<BYTE>& cells, const TwProgress& progress = {});
 
 /// The blocked ground, in connected groups; edges are at most 80 cells long.
 TwNavMesh BuildCollisionMesh(int nWidth, int nHeight, const std::vector<BYTE>& cells);
 
-// The map takes its meshes anew from the cells. false: there is no open ground, and no mesh for path finding.
-bool MakeNavigation(TWFileManager& map, const CTwAttributeGrid& grid);
+enum NAVIGATION_RESULT
+{
+    NAVIGATION_MADE,
+    NAVIGATION_NO_GROUND,   // none is open, and the map has no mesh for path finding
+    NAVIGATION_STOPPED      // the map keeps the old one
+};
+
+// The map takes its meshes anew from the cells.
+NAVIGATION_RESULT MakeNavigation(TWFileManager& map, const CTwAttributeGrid& grid, const TwProgress& progress = {});
 void MakeCollision(TWFileManager& map, const CTwAttributeGrid& grid);

@@ -172,12 +172,16 @@ bool TriangleMesh::RemoveVertex(int nVertex, int nLongestEdge)
     return true;
 }
 
-void TriangleMesh::Simplify(int nLongestEdge)
+void TriangleMesh::Simplify(int nLongestEdge, const TwProgress& progress)
 {
-    for (bool bChanged = true; bChanged;) {
+    const size_t nCount = m_Vertices.size(), nPart = nCount / 50 + 1;
+    bool bChanged = true, bStopped = false;
+    for (bool bFirst = true; bChanged && !bStopped; bFirst = false) {   // the first round takes nearly all the time
         bChanged = false;
-        for (size_t i = 0; i < m_Vertices.size(); ++i)
+        for (size_t i = 0; i < nCount && !bStopped; ++i) {
             bChanged |= RemoveVertex(int(i), nLongestEdge);
+            bStopped = progress && i % nPart == 0 && !progress(bFirst ? int(100 * i / nCount) : 100);
+        }
     }
     std::erase_if(m_Triangles, [](const Triangle& triangle) { return triangle.nPart == DEAD; });
     for (std::vector<int>& users : m_Users)

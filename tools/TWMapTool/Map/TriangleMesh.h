@@ -1,6 +1,10 @@
 #pragma once
 #include "wintypes.h"
+#include <functional>
 #include <vector>
+
+/// Hears now and then how much of the work is done. false: stop.
+using TwProgress = std::function<bool(int nPercent)>;
 
 /// Triangles on a plane with whole-numbered vertices, each belonging to a part. No vertex lies within an edge.
 class TriangleMesh
@@ -17,8 +21,9 @@ public:
     /// false: it cannot be cut into triangles with edges of at most that length, and nothing is added.
     bool AddPolygon(const std::vector<int>& vertices, int nLongestEdge, int nPart);
 
-    /// Removes the vertices that the shape of the parts does not need, as far as no edge becomes longer than that.
-    void Simplify(int nLongestEdge);
+    /// Removes the vertices that the shape of the parts does not need, as far as no edge becomes longer than that. One that is
+    /// stopped leaves more of them.
+    void Simplify(int nLongestEdge, const TwProgress& progress = {});
 
     const std::vector<POINT>& GetVertices() const { return m_Vertices; }
     const std::vector<Triangle>& GetTriangles() const { return m_Triangles; }

@@ -129,6 +129,26 @@ TEST(NavMesh, CoversTheOpenGround)
     }
 }
 
+TEST(NavMesh, StaysAsItWasWhenItsMakingIsStopped)
+{
+    CTwAttributeGrid grid;
+    grid.Create(80, 80);
+    TWFileManager map;
+    std::vector<int> seen;
+    const auto stopAt = [&](int nLast) { return [&, nLast](int nPercent) { return seen.emplace_back(nPercent) < nLast; }; };
+    EXPECT_EQ(MakeNavigation(map, grid, stopAt(101)), NAVIGATION_MADE);
+    EXPECT_GT(seen.size(), 10u);
+    EXPECT_TRUE(std::is_sorted(seen.begin(), seen.end()));
+    const std::vector<int> before = map.m_vecNavIndex;
+    std::fill_n(grid.m_Cells.begin(), grid.m_Cells.size() / 2, BYTE(CELL_BLOCKED));
+    seen.clear();
+    EXPECT_EQ(MakeNavigation(map, grid, stopAt(50)), NAVIGATION_STOPPED);
+    EXPECT_LT(seen.back(), 60);
+    EXPECT_EQ(map.m_vecNavIndex, before);
+    EXPECT_EQ(MakeNavigation(map, grid), NAVIGATION_MADE);
+    EXPECT_NE(map.m_vecNavIndex, before);
+}
+
 TEST(NavMesh, CollisionHasAPartForEachBlock)
 {
     int nWidth, nHeight;
