@@ -84,7 +84,7 @@ void CQmHeroObject::PushNeighbours()
 
 bool CQmHeroObject::CanBeHitBy(const CSmartPtr& hAttacker)
 {
-    return !g_QMGameData.bGod && m_nOrbBurst <= 0 && CQmGameObject::CanBeHitBy(hAttacker);
+    return !g_QMGameData.bGod && m_nOrbBurst <= 0 && m_nAniType != ANI_DODGE && CQmGameObject::CanBeHitBy(hAttacker);
 }
 
 void CQmHeroObject::OnAnimationEnd()

@@ -207,7 +207,8 @@ TEST_F(Units, TheHeroDodgesOutOfEachBlow)
     const std::pair<int, int> blows[] = {{ANI_RUN, 0}, {ANI_FLINCH, 0}, {nCut, 0}, {nCut, 1}, {nCut, 2},
                                          {nCut, 3},    {nCut, 4},       {nCut, 5}, {nCut, 6}, {nDivingCut, 0}};
     Start();
-    Make(RAIDER, ENEMIES, 5150, 5150).m_nHP = 100000;
+    CQmGameObject& raider = Make(RAIDER, ENEMIES, 5150, 5150);
+    raider.m_nHP = 100000;
     for (const auto& [nType, nIndex] : blows) {
         Hero().PlaceOnWorld(5000, 5000);
         Run(100);   // until the camera is behind him
@@ -218,6 +219,7 @@ TEST_F(Units, TheHeroDodgesOutOfEachBlow)
         for (int i = 0; i < nLongest && Hero().GetCurAniType() != nDodge; ++i)
             Run(1);
         ASSERT_EQ(Hero().GetCurAniType(), nDodge) << nType << ", " << nIndex;
+        EXPECT_FALSE(Hero().CanBeHitBy(raider.GetHandle()));
         SetKeyDown('D', false);
         const D3DXVECTOR3 from = Hero().m_Cross.GetPosition();
         Run(40);
