@@ -315,7 +315,7 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
     if (IsMounted()) {
         nAttr |= ANI_ATTR_RIDING;
         nIndex = 0;
-        if (bKilled || nType == ANI_KNOCKED_DOWN) {
+        if (bKilled || throws(nType)) {
             FallFromSaddle();
             nType = ANI_THROWN_UP;
             fVertSpeed = 20;

@@ -482,7 +482,6 @@ TEST_F(Units, WhoIsStruckFromTheSaddleFallsBesideHisHorse)
     const std::pair<float, float> strikers[] = {{100, 0}, {-100, 0}, {0, 170}, {0, -170}, {100, 100}};
     ASSignal blow{};
     blow.m_nType = SIGNAL_WEAPON_HIT;
-    blow.m_Param[HIT_REACTION] = ANI_KNOCKED_DOWN;
     blow.m_Param[HIT_PUSH] = -3;
     blow.m_Param[HIT_SPARK] = -1;
     Start();
@@ -492,6 +491,7 @@ TEST_F(Units, WhoIsStruckFromTheSaddleFallsBesideHisHorse)
         raider.TurnTo(7000, 7000);
         ASSERT_TRUE(rider.Mount(horse.GetHandle()));
         Run(2);
+        blow.m_Param[HIT_REACTION] = x > 0 ? ANI_KNOCKED_DOWN : ANI_THROWN_UP;
         rider.OnHit({raider.GetHandle(), &blow, 1, 1});
         Run(45);
         EXPECT_FALSE(rider.IsMounted());
