@@ -14,6 +14,14 @@
 //
 // Each unit has its own variables. They stand above the elements with type (as those of parameters; 5: a target) and first value:
 //   AI_GLOBAL_VARIABLE "alarmed" 0 0 "foe" 5 0 AI_GLOBAL_VARIABLE_END
+// Type 7 has two values, and gives another number between them at each use.
+//
+// A value may be a number, a variable, a sum in brackets, which is worked out from left to right ("alarmed" + 1), or how many
+// animations of a kind the unit has: _GetUnitAttackAmount, _GetUnitRunAttackAmount, _GetUnitHorseAttackAmount,
+// _GetUnitBattleStandAmount, _GetUnitBattleRunAmount, _GetUnitVictoryAmount.
+//
+// An element's AI_ACTION_ELSE ... AI_ACTION_ELSE_END is done when a condition doesn't hold. AI_ELEMENT_PARENT 1 in a horse's script
+// is about its rider.
 #define AI_ELEMENT_PROCESS_LOD 1
 
 enum COMPARISON

@@ -255,6 +255,17 @@ int CQmAIRunner::GetInt(const AI_PARAM& param)
     return value.GetLow() + int(RandomInt(DWORD(std::max(value.GetHigh() - value.GetLow(), 0))));
 }
 
+/// One number of a range.
+CQmParamVariable CQmAIRunner::GetOperand(const AI_PARAM& param)
+{
+    const CQmParamVariable& value = GetValue(param);
+    if (value.m_nType != ScriptType::PAIR)
+        return value;
+    CQmParamVariable number(ScriptType::INT);
+    number.SetInt(GetInt(param));
+    return number;
+}
+
 float CQmAIRunner::GetFloat(const AI_PARAM& param) { return GetValue(param).GetFloat(); }
 
 const char* CQmAIRunner::GetText(const AI_PARAM& param)
@@ -274,9 +285,9 @@ AI_VARIABLE* CQmAIRunner::GetGlobal(const AI_PARAM& param)
 const CQmParamVariable& CQmAIRunner::Calculate(int nExpression)
 {
     const CQmAIExpression& expression = m_pScript->expressions[nExpression];
-    CQmParamVariable sum = GetValue(expression.operands[0]);
+    CQmParamVariable sum = GetOperand(expression.operands[0]);
     for (size_t i = 1; i < expression.operands.size() && i <= expression.operators.size(); ++i) {
-        const CQmParamVariable& operand = GetValue(expression.operands[i]);
+        const CQmParamVariable operand = GetOperand(expression.operands[i]);
         switch (expression.operators[i - 1]) {
         case '+':
             sum += operand;

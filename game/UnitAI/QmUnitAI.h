@@ -112,6 +112,7 @@ protected:
 
 private:
     const CQmParamVariable& Calculate(int nExpression);
+    CQmParamVariable GetOperand(const AI_PARAM& param);
 
     std::shared_ptr<const CQmUnitAIScript> m_pScript;
     std::vector<AI_VARIABLE> m_Globals;

@@ -80,6 +80,7 @@ TEST_F(Scripts, OfUnitsDecideByTheirConditions)
         {"IF_ENEMIES_NEAR 1000 0 OP_EQUAL", true},
         {"IF_COMPARE (5 + 2 * 3) 21 OP_EQUAL", true},   // from left to right
         {"IF_COMPARE 21 (5 + 2 * 3) OP_EQUAL", true},
+        {"IF_COMPARE (\"range\" + 10) 15 OP_EQUAL", true},
         {"IF_COMPARE 2, 2.5, OP_BELOW", true},
         {"IF_COMPARE _GetUnitAttackAmount 2 OP_EQUAL", true},
         {"IF_COMPARE _GetUnitAttackAmount _GetUnitHorseAttackAmount OP_EQUAL", false},
@@ -101,7 +102,7 @@ TEST_F(Scripts, OfUnitsDecideByTheirConditions)
     };
     for (const auto& c : cases) {
         ASSERT_TRUE(Load(std::string(INCLUDES) +
-                         "AI_GLOBAL_VARIABLE \"number\" 0 7 \"word\" 3 \"ford\" \"large\" 0 16777217 \"brave\" 6 TRUE "
+                         "AI_GLOBAL_VARIABLE \"number\" 0 7 \"word\" 3 \"ford\" \"large\" 0 16777217 \"brave\" 6 TRUE \"range\" 7 5 6 "
                          "AI_GLOBAL_VARIABLE_END AI_ELEMENT AI_CON " +
                          c.szCondition +
                          " AI_CON_END AI_ACTION DO_PRINT \"yes\" AI_ACTION_END AI_ACTION_ELSE DO_PRINT \"no\" AI_ACTION_ELSE_END "
