@@ -348,7 +348,8 @@ void CQmGameObject::PlaySpark(const ASSignal& signal, const CQmGameObject* pAtta
     CTwCross frame = m_Cross;
     frame.m_Position +=
         m_Cross.m_XVector * float(signal.GetInt(HIT_SPARK_PLACE)) + m_Cross.m_ZVector * float(signal.GetInt(HIT_SPARK_PLACE + 2));
-    frame.m_Position.y = pAttacker->m_Cross.m_Position.y + signal.GetInt(HIT_SPARK_PLACE + 1);
+    const float fHeight = float(signal.GetInt(HIT_SPARK_PLACE + 1)), fFeet = m_Cross.m_Position.y;
+    frame.m_Position.y = std::clamp(pAttacker->m_Cross.m_Position.y + fHeight, fFeet, fFeet + std::max(fHeight, 0.0f));   // on his body
     frame.m_Position.w = 1;
     Kernel().CreateParticleObject(nGroup, false, false, &frame.GetMatrix(), 1, nullptr, true);
 }

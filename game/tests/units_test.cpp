@@ -871,6 +871,26 @@ TEST_F(Units, ParticlesOnABoneAreAsLargeAsTheirSignalSays)
     EXPECT_EQ(nFires, 1);
 }
 
+TEST_F(Units, ABlowFromAboveStrikesItsSparksFromWhomItHits)
+{
+    constexpr float fChest = 120;
+    Start();
+    ASSignal blow = *CQmGameData::GetParamList(0);
+    blow.m_Param[HIT_SPARK] = 10;
+    blow.m_Param[HIT_SPARK_PLACE + 1] = int(fChest);
+    const CSmartPtr hKite = Make<CQmFlyingObject>(KITE, ENEMIES, 9000, 9000).GetHandle();
+    Make(SPEARMAN, FRIENDS, 9000, 9000).OnHit({hKite, &blow, 0, 10});
+    Run(1);
+    int nUsed, nCapacity, nSparks = 0;
+    Kernel().GetParticleObjectCount(&nUsed, &nCapacity);
+    for (int i = 0; i < nCapacity; ++i)
+        if (const CTwParticleObject& spark = *Kernel().GetParticleObject(i); spark.GetGroup()) {
+            ++nSparks;
+            EXPECT_NEAR(spark.m_World._42, fChest, 1);
+        }
+    EXPECT_EQ(nSparks, 1);
+}
+
 TEST_F(Units, AnimationsMayLeadBackToThemselvesAtOnce)
 {
     class Dancer : public CQmHeroObject
