@@ -99,8 +99,16 @@ TEST_F(Throng, TroopsBehindOneAnotherWaitForTheirTurn)
         troop.nSpacing = troop.nTroopAI = 1;
     }
     Start();
+    const auto getHealth = [] {
+        int nSum = 0;
+        for (const CQmGameObject* pMan : GetLiving())
+            nSum += pMan->m_nHP;
+        return nSum;
+    };
+    const int nBefore = getHealth();
     Run(60 * nSeconds);
     EXPECT_LT(GetCrowded(fInside), 10);
+    EXPECT_LT(getHealth(), nBefore);
 }
 
 /// The enemy turns to the troop before him, while its friends stand closer behind him.
@@ -122,6 +130,7 @@ TEST_F(Throng, NobodyRunsAwayFromHisFriends)
     Run(60 * 10);
     for (const auto& troop : troops)
         EXPECT_LT(Troop(troop.szName).GetDistance({fMiddle, fMiddle}), 2000) << troop.szName;
+    EXPECT_LT(Troop("Hillmen").GetHPPercent(), 100);
 }
 
 /// Crates on both sides of a road and one in its middle: the map tool's navigation mesh leaves out such narrow gaps.
@@ -171,6 +180,7 @@ TEST_F(Throng, TroopsStayOnACausewayWhenTheyMakeRoomForFriends)
             ASSERT_TRUE(isWay(int(place.x / 100))) << "troop " << i << " at " << place.x << ", " << place.z << " after " << nSecond << " s";
         }
     }
+    EXPECT_TRUE(Troop("Hillmen").HasMeleeTargets());
 }
 
 /// They used to pass high over those who stand on high ground.
@@ -364,6 +374,7 @@ TEST_F(Throng, NoTroopIsLeftBehindACorner)
         Run(60 * 30);
         for (int i = 1; i < World().GetTroopCount(); ++i)
             EXPECT_GT(ToTroop(World().GetTroop(i))->GetDistance({fCorner, fCorner}), 100) << i;
+        EXPECT_TRUE(Troop("Hillmen").HasMeleeTargets());
     }
 }
 
@@ -631,6 +642,7 @@ TEST_F(Throng, ATroopWaitsForItsMenOnALongMarch)
         ASSERT_LT(std::hypot(step.x, step.z), fLeap) << "update " << i;
     }
     EXPECT_LT(Troop("Company").GetDistance({man.m_Cross.m_Position.x, man.m_Cross.m_Position.z}), 500);
+    EXPECT_GT(man.m_Cross.m_Position.z, 20000);
 }
 
 /// As when a gate closes behind him. He used to run to and fro there to the end of the battle.
@@ -964,6 +976,7 @@ TEST_F(Throng, MenComeOutOfACorner)
             ASSERT_LT(nTime, nSeconds) << here.x << ", " << here.y;
         }
     }
+    EXPECT_LT(hero.m_nHP, hero.m_nMaxHP);
 }
 
 /// After such an order his troop used to meet nobody any more, so the mission never heard of it.

@@ -545,6 +545,7 @@ TEST_F(Troops, InTheAirFleeNoFartherThanTheMapGoes)
     Troop("Kites").RetreatToPoint(-3000, 12000);
     Run(300);
     EXPECT_GE(Troop("Kites").m_Pos.x, 0);
+    EXPECT_LT(Troop("Kites").m_Pos.x, 500);
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
@@ -652,6 +653,7 @@ TEST_F(Troops, LeaveTheFallenWhenTheyAreSentAway)
         Troop("Company").MoveToPoint(12000, 11000);
         Run(60 * 6);
         EXPECT_LT(GetWidestGap(Troop("Company")), 100) << nUnit;
+        EXPECT_LT(Troop("Company").GetDistance({12000, 11000}), 20) << nUnit;
     }
 }
 
@@ -688,6 +690,7 @@ TEST_F(Troops, RunAfterTheirTroopWithoutALeap)
         Run(1);
         ASSERT_LT(std::abs(man.m_Cross.m_Position.z - fBefore), 100) << i;
     }
+    EXPECT_LT(man.m_Cross.m_Position.z, 12000);
 }
 
 /// Their places lie beyond it, or in the rock: they used to run to and fro before it for ever.
@@ -703,6 +706,7 @@ TEST_F(Troops, StandStillAtTheEdgeOfTheMapAndAtARock)
         Troop("Company").MoveToPoint(goal.x, goal.y);
         CQmCameraObject::GetCamera(0)->SetTarget(company.GetUnit(0));
         Run(60 * 40);
+        EXPECT_LT(company.GetDistance(goal), 500);
         std::vector<D3DXVECTOR3> places;
         for (const CSmartPtr& hMan : company.m_UnitList)
             places.push_back(ToUnit(hMan)->m_Cross.GetPosition());
@@ -746,6 +750,7 @@ TEST_F(Troops, StandTogetherBeforeAWall)
     Troop("Company").MoveToPoint(12000, 12700);
     CQmCameraObject::GetCamera(0)->SetTarget(company.GetUnit(0));
     Run(60 * 20);
+    EXPECT_LT(company.GetDistance({12000, 12700}), 20);
     const auto getPlace = [](const CSmartPtr& hMan) {
         const D3DXVECTOR3 place = ToUnit(hMan)->m_Cross.GetPosition();
         return vector2(place.x, place.z);

@@ -669,13 +669,15 @@ TEST_F(Units, NobodyFightsAFigureOfDrops)
     g_QMGameData.bUnitAI = true;
     g_QMGameData.bGod = true;
     CQmGameObject& figure = Make<CQmLiquidObject>(1, FRIENDS, 5000, 5220);
-    int nEngaged = 0;
+    int nEngaged = 0, nFightHero = 0;
     for (int i = 0; i < 600; ++i) {
         Run(1);
         nEngaged += *static_cast<int*>(figure.m_pCorrelation->Get(CORRELATION_ENGAGED));
+        nFightHero += *static_cast<int*>(Hero().m_pCorrelation->Get(CORRELATION_ENGAGED));
     }
     g_QMGameData.bGod = false;
     EXPECT_EQ(nEngaged, 0);
+    EXPECT_GT(nFightHero, 0);
 }
 
 TEST_F(Units, HorsesLeaveTheHeroTheRoomWhereHeStands)
