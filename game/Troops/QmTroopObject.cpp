@@ -208,7 +208,7 @@ void CQmTroopObject::NotifyAttacked(int nKind, const CSmartPtr& hUnit)
     for (CQmTroopObject* p : {this, pTroop})
         if (nKind == 0 && p && !p->SeeksOpponents())
             p->m_nQuietUpdates = 0;
-    if (pTroop && !(nKind == 0 ? m_hMeleeAttacker : m_hRangeAttacker))
+    if (pTroop)
         pTroop->SetAttacker(nKind, m_hSelf);
 }
 

@@ -52,6 +52,7 @@ struct HIT_RECORD
     const ASSignal* pSignal = nullptr;   // how the struck unit reacts; null: no hit is pending
     int nHold = 0;                       // updates in which this attacker cannot hit again
     int nAttack = 0;
+    bool bShot = false;                  // from afar
 };
 /// Someone whose swing has hit the unit, and cannot do so again.
 struct STRIKER

@@ -261,7 +261,7 @@ void CQmGameObject::ResolveHit()
     const int nAttribute = pAttacker ? FaceAttacker(*pAttacker) : 0;
     if (ApplyDamage(signal.GetInt(HIT_DAMAGE) + m_Hit.nAttack)) {
         if (CQmTroopObject* pTroop = pAttacker ? ToTroop(pAttacker->GetFighter().m_Troop) : nullptr)
-            pTroop->NotifyAttacked(0, m_Handle);
+            pTroop->NotifyAttacked(m_Hit.bShot, m_Handle);
         if (pAttacker && m_pCorrelation) {
             const HIT_INFO hit{m_Hit.hAttacker, signal.GetInt(HIT_DAMAGE)};
             m_pCorrelation->Apply(CORRELATION_HIT, &hit);

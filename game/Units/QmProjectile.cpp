@@ -2,7 +2,6 @@
 
 #include "QmGameData.h"
 #include "QmGameObject.h"
-#include "QmTroopObject.h"
 #include "QmVector.h"
 #include "twkernel.h"
 
@@ -81,15 +80,12 @@ void CQmProjectile::Fly()
 void CQmProjectile::HitTarget()
 {
     constexpr float fReach = 200;
-    constexpr int nShot = 1, nDamage = 10, nAttack = 6;
+    constexpr int nDamage = 10, nAttack = 6;
     CQmGameObject* pTarget = ToUnit(m_hTarget);
     if (!pTarget || GetDistance(m_Cross.GetPosition(), pTarget->m_Cross.GetPosition()) >= fReach)
         return;
     m_bDelete = true;
     if (!pTarget->CanBeHitBy(m_hShooter))
         return;
-    const CQmGameObject* pShooter = ToUnit(m_hShooter);
-    if (CQmTroopObject* pTroop = pShooter ? ToTroop(pShooter->GetTroopHandle()) : nullptr)
-        pTroop->NotifyAttacked(nShot, m_hTarget);
-    pTarget->OnHit({m_hShooter, CQmGameData::GetParamList(nDamage), 0, nAttack});
+    pTarget->OnHit({m_hShooter, CQmGameData::GetParamList(nDamage), 0, nAttack, true});
 }

@@ -1005,15 +1005,19 @@ TEST_F(Units, TheHeroCountsAsAttackedForFiveSeconds)
     EXPECT_FALSE(Troop("Hillmen").IsEngaged());
     for (const int nKind : {0, 1})
         Troop("Hillmen").NotifyAttacked(nKind, hHero);
-    Run(299);
+    ToUnit(hRaider)->OnHit({hHero, CQmGameData::GetParamList(0), 0, 6, true});   // who is attacked may shoot all the same
+    Run(1);
+    EXPECT_TRUE(Troop("Hillmen").IsRangeAttacked());
+    EXPECT_FALSE(Troop("Hillmen").IsMeleeEngaged());
+    Run(298);
     EXPECT_TRUE(player.IsMeleeEngaged());
     EXPECT_TRUE(player.IsRangeAttacked());
     Run(1);
     EXPECT_FALSE(player.IsEngaged());
     ToUnit(hRaider)->OnHit({hHero, CQmGameData::GetParamList(0), 0, 6});
     Run(1);
-    EXPECT_TRUE(Troop("Hillmen").IsEngaged());   // his blows count again
-    Troop("Hillmen").SetEnable(false);           // the mission takes them away
+    EXPECT_TRUE(Troop("Hillmen").IsEngaged());
+    Troop("Hillmen").SetEnable(false);   // the mission takes them away
     Run(300);
     EXPECT_FALSE(Troop("Hillmen").IsEngaged());
 }
