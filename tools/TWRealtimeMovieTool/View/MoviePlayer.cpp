@@ -37,9 +37,7 @@ void CMoviePlayer::Play(HWND hGameView, int nFrame)
     BuildEvents();
     CTWRTMEngineBridge::GetMovie()->SyncData();
     m_nFrame = nFrame;
-    m_Fired.clear();
-    for (int nBefore = 0; nBefore < nFrame; ++nBefore)   // what still lasts of it goes on
-        ProcessFiredEvents(nBefore);
+    CatchUp();
     m_bPlaying = true;
     m_Doc.m_Scene.ApplyView();
     ResetEvent(m_hEnded);
@@ -117,7 +115,11 @@ void CMoviePlayer::PlayFrame()
 
 void CMoviePlayer::Seek(int nFrame)
 {
-    m_nFrame = nFrame;
+    if (std::exchange(m_nFrame, nFrame) != nFrame && m_bPlaying) {
+        m_Doc.StopSounds();
+        StopEffects();
+        CatchUp();
+    }
     m_Doc.m_Scene.ApplyView();
     PlaceCameraAndLight();
     Draw();
@@ -138,6 +140,13 @@ void CMoviePlayer::ShowTime() const
 }
 
 // Events
+
+void CMoviePlayer::CatchUp()
+{
+    m_Fired.clear();
+    for (int nFrame = 0; nFrame < m_nFrame; ++nFrame)
+        ProcessFiredEvents(nFrame);
+}
 
 void CMoviePlayer::ProcessFiredEvents(int nFrame)
 {

@@ -57,7 +57,8 @@ public:
 private:
     void Wait(int nMore);
     void Join();
-    /// Starts what begins at the frame. One before the present frame is caught up with: its beginning is skipped.
+    void CatchUp();   // what began before the present frame and still lasts goes on
+    /// Starts what begins at the frame; when that has passed, without its beginning.
     void ProcessFiredEvents(int nFrame);
     void StartParticle(CRMEffect* pEffect, const char* szGroup, int nSkipped);
     void StartFX(CRMEffect* pEffect, const char* szFile, int nSkipped);

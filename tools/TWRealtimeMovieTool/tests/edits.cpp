@@ -514,14 +514,21 @@ TEST_F(MovieEdits, WhatBeganBeforeTheCursorPlaysOn)
         }
         CMainFrame::Get()->GetWork()->SetFrame(200);
     });
+    const auto expect = [this](int nEffects, bool bSound) {
+        m_pProgram->Run([=] {
+            int nParticles = 0, nCapacity = 0;
+            Kernel().GetParticleObjectCount(&nParticles, &nCapacity);
+            EXPECT_EQ(nParticles, nEffects);
+            EXPECT_FALSE(Doc().m_TrackSounds.Find("NewWave000")->IsPlaying());
+            EXPECT_EQ(Doc().m_TrackSounds.Find("NewWave001")->IsPlaying(), bSound);
+        });
+    };
     PlayTo(202);
-    m_pProgram->Run([] {
-        int nParticles = 0, nCapacity = 0;
-        Kernel().GetParticleObjectCount(&nParticles, &nCapacity);
-        EXPECT_EQ(nParticles, 1);
-        EXPECT_FALSE(Doc().m_TrackSounds.Find("NewWave000")->IsPlaying());
-        EXPECT_TRUE(Doc().m_TrackSounds.Find("NewWave001")->IsPlaying());
-    });
+    expect(1, true);
+    for (const int nFrame : {0, 200}) {   // the cursor jumps while it plays
+        m_pProgram->Run([=] { CMainFrame::Get()->GetWork()->SeekToCursor(nFrame); });
+        expect(nFrame ? 1 : 0, nFrame > 0);
+    }
     m_pProgram->Command(ID_STOP);
 }
 
