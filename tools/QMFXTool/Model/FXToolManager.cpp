@@ -162,7 +162,7 @@ bool CFXToolManager::ChangeFile(CToolFXElement& entry, const CString& strPath)
         m_strError = "파일 읽기에 실패하였습니다.\n" + strPath;
     if (!m_strError.empty())
         read(strOld);
-    ForEachElementRecreate();
+    RecreateElements();
     ForEachElement([&](CToolFXElement& element) {   // another skin has other parameters
         for (int i = 0; element.m_pSource == &entry && i < element.GetPageCount(); ++i)
             element.SetupCustomParameter(i);
@@ -290,6 +290,7 @@ bool CFXToolManager::MoveElement(const CToolFXElement* pElement, bool bUp)
         if (nFrom == -1 || nTo < 0 || nTo >= pObject->GetElementCount())
             continue;
         pObject->MoveElement(nFrom, nTo);
+        RecreateElements();
         return true;
     }
     return false;
@@ -330,6 +331,12 @@ void CFXToolManager::ForEachElementDelete()
 void CFXToolManager::ForEachElementRecreate()
 {
     ForEachElement([](CToolFXElement& element) { element.IsValid(); });
+}
+
+void CFXToolManager::RecreateElements()
+{
+    ForEachElementDelete();
+    ForEachElementRecreate();
 }
 
 // Playing

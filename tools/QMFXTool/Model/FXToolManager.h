@@ -106,6 +106,8 @@ public:
     void ForEachElement(const std::function<void(CToolFXElement&)>& visit) const;
     void ForEachElementDelete();
     void ForEachElementRecreate();
+    /// At the same place the one that was made last lies in front, as in the game: so all are made anew, in their order.
+    void RecreateElements();
 
     // Playing
     bool Start();

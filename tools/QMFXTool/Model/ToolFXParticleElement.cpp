@@ -229,7 +229,7 @@ void CToolFXParticleElement::PropertyChanged(int nPage, int nItem)
     if (int* pFlag = FindFlag(pItem)) {
         *pFlag = pItem->m_bValue;
         if (pFlag != &m_nStop)
-            RecreateInstance();
+            Manager().RecreateElements();
     }
     CToolFXElement::PropertyChanged(nPage, nItem);
 }

@@ -644,6 +644,27 @@ TEST_F(EffectTool, ParticlesGoToTheFileThatWasChosen)
     });
 }
 
+TEST_F(EffectTool, ElementsLieOverEachOtherInTheirOrder)
+{
+    Start("data\\FX\\burst.fxw");
+    m_pProgram->Run([] {
+        CToolFXObject& effect = *Manager().GetFirstEffectObject();
+        SendToPane(ID_PANE_WORKSPACE, WM_FX_CREATE_ELEMENT, reinterpret_cast<WPARAM>(Manager().FindListEntry("burst.tpf")));
+        ASSERT_EQ(effect.GetElementCount(), 2);
+        const auto expectOrder = [&](const char* szWhat) {   // the particles that were made last lie in front
+            const auto getBorn = [&](int n) { return Kernel().GetParticleObject(effect.GetToolElement(n)->GetParticleIndex())->m_nBorn; };
+            EXPECT_LT(getBorn(0), getBorn(1)) << szWhat;
+        };
+        EXPECT_TRUE(Manager().MoveElement(effect.GetToolElement(0), false));
+        expectOrder("moved");
+        CToolFXElement& first = *effect.GetToolElement(0);
+        for (int nPage = 0; nPage < first.GetPageCount(); ++nPage)
+            if (const int nLoop = first.GetPage(nPage)->FindItem(FXPROPERTY_LOOP); nLoop != -1)
+                first.PropertyChanged(nPage, nLoop);
+        expectOrder("another setting");
+    });
+}
+
 TEST_F(EffectTool, EffectsOfOneProjectKeepTheirOwnLengths)
 {
     Start("data\\FX\\Effects.fxw");
