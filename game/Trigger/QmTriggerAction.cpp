@@ -248,7 +248,7 @@ void PushProp(Item item)
 
 void BreakProp(Item item)
 {
-    if (CQmProp* pProp = item.GetParamProp(0))
+    if (CQmProp* pProp = item.GetParamBreakable(0))
         pProp->Break();
 }
 

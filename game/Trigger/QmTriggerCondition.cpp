@@ -130,7 +130,7 @@ bool CompareVariable(Item item)
 
 bool IsPropDestroyed(Item item)
 {
-    CQmProp* pProp = item.GetParamProp(0);
+    CQmProp* pProp = item.GetParamBreakable(0);
     return pProp && pProp->IsBroken();
 }
 

@@ -1,5 +1,6 @@
 #include "QmTriggerItem.h"
 
+#include "QmPhysicsProp.h"
 #include "QmTriggerCommander.h"
 #include "QmWorld.h"
 #include "TWMapTypes.h"
@@ -46,6 +47,15 @@ CQmProp* CQmTriggerItem::GetParamProp(int n) const
     if (!pProp)
         World().m_pTriggerCommander->ReportMissing("prop", GetParamString(n));
     return pProp;
+}
+
+CQmProp* CQmTriggerItem::GetParamBreakable(int n) const
+{
+    CQmProp* pProp = GetParamProp(n);
+    if (!pProp || dynamic_cast<CQmBreakableProp*>(pProp))
+        return pProp;
+    World().m_pTriggerCommander->ReportMissing("breakable prop", GetParamString(n));
+    return nullptr;
 }
 
 int CQmTriggerItem::GetParamNumber(int n, const char* szKind, int nCount) const

@@ -26,6 +26,7 @@ public:
     CSmartPtr GetParamTroop(int n) const;
     const TWMapArea* GetParamArea(int n) const;
     CQmProp* GetParamProp(int n) const;
+    CQmProp* GetParamBreakable(int n) const;   // a prop that breaks; another one is reported, too
     /// What has a number below nCount: a variable, a player ... -1 for another number, which is reported.
     int GetParamNumber(int n, const char* szKind, int nCount) const;
 
