@@ -92,8 +92,10 @@ void CRMCamera::ReleaseCameraObject()
 
 void CRMCamera::SubmitFrame()
 {
+    D3DXMATRIX start;
+    GetBoneCameraMatrix(&start, 0);
     if (m_nObject != -1)
-        Kernel().UpdateObject(m_nObject, &Frame.GetMatrix());
+        Kernel().UpdateObject(m_nObject, &start);
 }
 
 void CRMCamera::LoadBoneCamera()

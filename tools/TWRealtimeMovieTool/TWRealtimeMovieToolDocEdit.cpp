@@ -704,7 +704,9 @@ void CTWRealtimeMovieToolDoc::ShowCamera(const MovieEntity& camera)
     if (!pCamera)
         return;
     m_Scene.m_View.Frame = pKey ? pKey->Frame : pCamera->Frame;
-    if (pKey) {
+    if (pCamera->HasBoneCamera()) {
+        pCamera->GetBoneCameraMatrix(&m_Scene.m_View.Frame.GetMatrix(), 0);
+    } else if (pKey) {
         m_Scene.m_View.nYaw = pKey->nYaw;
         m_Scene.m_View.nPitch = pKey->nPitch;
         m_Scene.m_View.nRoll = pKey->nRoll;

@@ -628,6 +628,8 @@ TEST_F(MovieEdits, FilesThatCannotBeLoadedAreRefused)
         EXPECT_FALSE(Doc().ApplyProperty(camera, PROPERTY_CAMERA_FILE, "Broken.bc", strMine + "Broken.bc"));
         EXPECT_STREQ(Movie().FindCamera(camera.strName.c_str())->BoneFile, "Ride.bc");
         EXPECT_TRUE(Movie().FindCamera(camera.strName.c_str())->HasBoneCamera());
+        Doc().ShowCamera(camera);
+        EXPECT_EQ(Doc().m_Scene.m_View.Frame.m_Position.x, 400) << "the user looks from where its film begins";
 
         const CString strMap = GetStartFolder() + "\\Data\\Map\\Old\\Greyford.twmap";
         EXPECT_FALSE(Doc().ApplyProperty({}, PROPERTY_MAP_FILE, "Greyford.twmap", strMap));
