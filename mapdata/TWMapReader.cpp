@@ -335,15 +335,8 @@ bool MapReader::ReadTroop(TWMapTroop& troop, int nLayout)
                 memcpy(i < 5 ? troop.szUnitAI[i] : troop.szLeaderAI, szFiles[i], MAP_NAME_SIZE);
         }
     }
-    constexpr float fSmallestSide = 100;
-    const auto widen = [](float& fLow, float& fHigh) {
-        if (fHigh - fLow < fSmallestSide) {
-            fLow -= fSmallestSide;
-            fHigh += fSmallestSide;
-        }
-    };
-    widen(troop.x0, troop.x1);
-    widen(troop.z0, troop.z1);
+    WidenSide(troop.x0, troop.x1);
+    WidenSide(troop.z0, troop.z1);
     return true;
 }
 

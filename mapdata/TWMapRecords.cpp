@@ -34,3 +34,12 @@ CTwCross GetPropFrame(const TWMapProp& prop)
     frame.SetPosition(prop.x, prop.y, prop.z);
     return frame;
 }
+
+void WidenSide(float& fLow, float& fHigh)
+{
+    constexpr float fShortest = 100;
+    if (fHigh - fLow >= fShortest)
+        return;
+    fLow -= fShortest;
+    fHigh += fShortest;
+}

@@ -45,6 +45,9 @@ struct TWMapProp
 /// Where and how the prop's model stands.
 CTwCross GetPropFrame(const TWMapProp& prop);
 
+/// A rectangle without width could not be seen or clicked: its side gets one.
+void WidenSide(float& fLow, float& fHigh);
+
 struct TWMapArea
 {
     int nID = -1, nKind = 0;

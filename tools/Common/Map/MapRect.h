@@ -59,12 +59,12 @@ public:
             std::swap(fX0, fX1);
         if (fZ0 > fZ1)
             std::swap(fZ0, fZ1);
-        CTwGroundGrid grid;
-        if (!grid.Build(fX0, fZ0, fX1, fZ1, map, GetColor()))
+        if (!CTwGroundGrid().Build(fX0, fZ0, fX1, fZ1, map, GetColor()))
             return false;
-        m_Grid = std::move(grid);
+        WidenSide(fX0, fX1);
+        WidenSide(fZ0, fZ1);
         this->x0 = fX0, this->z0 = fZ0, this->x1 = fX1, this->z1 = fZ1;
-        return true;
+        return Reheight(map);
     }
     /// After a change of the terrain's heights.
     bool Reheight(const TWHeightMap& map) { return m_Grid.Build(this->x0, this->z0, this->x1, this->z1, map, GetColor()); }

@@ -600,6 +600,10 @@ TEST_F(MapTool, DrawsAreasAndTroops)
     ASSERT_EQ(program.Run([] { return Doc().m_Areas.GetItems().size(); }), 1u);
     EXPECT_STREQ(area(0).szName, "NewArea0001");
 
+    DragOver({{5000, 5000}, {9000, 5000}});
+    EXPECT_GE(area(1).z1 - area(1).z0, 100) << "a line could not be clicked";
+    program.Key(VK_DELETE);
+
     // A new number never gives a name that is taken.
     program.Command(ID_RESET_IDS);
     EXPECT_EQ(area(0).nID, 0);
