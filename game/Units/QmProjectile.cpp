@@ -74,7 +74,9 @@ void CQmProjectile::Fly()
     m_Cross.Orthonormalize();
     HitTarget();
     m_Cross.m_Position += D3DXVECTOR4(m_vVelocity.x, m_vVelocity.y, m_vVelocity.z, 0);
-    m_bFlying = m_Cross.m_Position.y > Kernel().GetWorldHeight(m_Cross.m_Position.x, m_Cross.m_Position.z);
+    const float fGround = Kernel().GetWorldHeight(m_Cross.m_Position.x, m_Cross.m_Position.z);
+    m_bFlying = m_Cross.m_Position.y > fGround;
+    m_Cross.m_Position.y = std::max(m_Cross.m_Position.y, fGround);   // a stone would vanish in it
 }
 
 void CQmProjectile::HitTarget()

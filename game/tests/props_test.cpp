@@ -898,7 +898,7 @@ TEST_F(Items, MissilesReachTheirTarget)
     target.m_Cross.m_Position.x -= 5000;
     Run(250);
     ASSERT_NE(ToObject(hMissile), nullptr);
-    EXPECT_LE(ToObject(hMissile)->m_Cross.m_Position.y, 0);
+    EXPECT_EQ(ToObject(hMissile)->m_Cross.m_Position.y, 0);
     Run(500);
     EXPECT_EQ(ToObject(hMissile), nullptr);
 }
