@@ -21,6 +21,8 @@ CSmartPtrList CQmUnitAI::s_UnitAIMng(40);
 
 namespace {
 
+constexpr int SHORTEST_INTERVAL = 15;   // updates between two thoughts of who is near a camera
+
 /// When the n-th unit has its turn, without any order: if one troop's turns always came just before those of another, it would win.
 int GetTurn(unsigned n)
 {
@@ -139,10 +141,13 @@ CQmUnitAIElement::CQmUnitAIElement(CQmAIRunner& owner, const AI_ELEMENT& element
     : m_pOwner(&owner), m_pElement(&element), m_pSearch(element.search ? std::make_unique<CQmAISearch>(owner, *element.search) : nullptr)
 {}
 
+/// Who thinks seldom, since nobody sees him, comes late to the end of a wait. The next one is as much shorter.
 void CQmUnitAIElement::SetDelay(int nUpdates)
 {
+    const int nLate = GetFrameCount() - m_nDelayStart - m_nDelayLength;
+    const bool bCameAtOnce = m_nDelayLength > 0 && nLate < m_pOwner->GetInterval();
+    m_nDelayStart = GetFrameCount() - (bCameAtOnce ? nLate / SHORTEST_INTERVAL * SHORTEST_INTERVAL : 0);
     m_nDelayLength = nUpdates;
-    m_nDelayStart = GetFrameCount();
 }
 
 int CQmUnitAIElement::Run(int nTick)
@@ -390,12 +395,11 @@ void CQmUnitAI::Process(int nTick)
 
 void CQmUnitAI::ChooseInterval(CQmGameObject& unit)
 {
-    constexpr int nShortest = 15;
     static const struct
     {
         float fDistance;
         int nInterval;
-    } intervals[] = {{20000, 600}, {10000, 120}, {5000, 60}, {2500, 30}, {-1, nShortest}};
+    } intervals[] = {{20000, 600}, {10000, 120}, {5000, 60}, {2500, 30}, {-1, SHORTEST_INTERVAL}};
     float fDistance = CQmCameraObject::GetCamera(0) ? FLT_MAX : 0;
     for (int i = 0; i < 2; ++i)
         if (const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(i))
@@ -405,6 +409,6 @@ void CQmUnitAI::ChooseInterval(CQmGameObject& unit)
     const CQmGameObject* pEnemy = ToUnit(m_Memory.Get(CQmUnitAIMemory::ENEMY));
     const bool bRidesPast = unit.m_Rider || (pEnemy && pEnemy->IsMounted());
     if (bRidesPast || unit.m_nUnitKind == UNIT_FLYING)   // between two thoughts they would pass each other, and strike the air
-        m_nInterval = nShortest;
-    unit.m_nAIStep = m_nInterval / nShortest;
+        m_nInterval = SHORTEST_INTERVAL;
+    unit.m_nAIStep = m_nInterval / SHORTEST_INTERVAL;
 }

@@ -6,6 +6,7 @@
 #include "QmWorld.h"
 #include "battlefield.h"
 
+#include <algorithm>
 #include <random>
 
 class Scripts : public Battlefield
@@ -248,6 +249,18 @@ TEST_F(Scripts, SurviveDamage)
     }
     testing::internal::GetCapturedStderr();
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+}
+
+TEST_F(Scripts, WaitNoLongerFarFromTheCamera)
+{
+    constexpr int nWait = 150, nWaits = 40;
+    StartWithSpearman();
+    ToUnit(Troop("Company").GetUnit(0))->PlaceOnWorld(9000, 9000);
+    ASSERT_TRUE(Load(std::string(INCLUDES) + "AI_ELEMENT AI_ACTION DO_PRINT \"!\" DO_WAIT " + std::to_string(nWait) +
+                     " AI_ACTION_END AI_ELEMENT_END"));
+    Run(nWait * nWaits);
+    const std::string console = TakeConsole();
+    EXPECT_NEAR(std::count(console.begin(), console.end(), '!'), nWaits, 2);
 }
 
 TEST_F(Scripts, RunAsOftenNearTheSecondPlayer)
