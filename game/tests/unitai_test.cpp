@@ -254,10 +254,11 @@ TEST_F(Scripts, SurviveDamage)
 TEST_F(Scripts, WaitNoLongerFarFromTheCamera)
 {
     constexpr int nWait = 150, nWaits = 40;
-    StartWithSpearman();
-    ToUnit(Troop("Company").GetUnit(0))->PlaceOnWorld(9000, 9000);
+    AddTroop("Company", SPEARMAN, FRIENDS, 9000, 9000);
+    Start();
     ASSERT_TRUE(Load(std::string(INCLUDES) + "AI_ELEMENT AI_ACTION DO_PRINT \"!\" DO_WAIT " + std::to_string(nWait) +
                      " AI_ACTION_END AI_ELEMENT_END"));
+    TakeConsole();
     Run(nWait * nWaits);
     const std::string console = TakeConsole();
     EXPECT_NEAR(std::count(console.begin(), console.end(), '!'), nWaits, 2);
