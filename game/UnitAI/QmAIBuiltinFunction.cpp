@@ -149,7 +149,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         else if (bStruck)
             CountMisses(*pEnemy);
         WatchEnemy(!bWalks && (bStruck || nType == STAND || nType == WALK || nType == RUN || nType == GESTURE));
-        if (fDistance <= nReach + 100 && nAttribute == BATTLE && nType == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
+        if (fDistance <= nReach && nAttribute == BATTLE && nType == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
             subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
     }
 

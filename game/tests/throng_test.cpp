@@ -6,6 +6,7 @@
 #include "QmAISearch.h"
 #include "QmTroopManager.h"
 #include "QmUnitAI.h"
+#include "QmUtility.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "battlefield.h"
@@ -750,29 +751,25 @@ TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
     }
 }
 
-/// Archers used to stop where their blade doesn't reach.
-TEST_F(Throng, MenStepSoCloseThatTheirBlowsHit)
+/// Archers used to stop where their blade doesn't reach, and who ran up to his enemy struck too early.
+TEST_F(Throng, FirstBlowsHit)
 {
-    constexpr int nBlow = 12;
-    for (const int nUnit : {SPEARMAN, ARCHER, RAIDER, SLINGER, CAPTAIN}) {
-        m_Map.m_vecTroop.resize(1);
-        for (const int nSide : {FRIENDS, ENEMIES})
-            AddMan(nSide == FRIENDS ? "Man" : "Dummy", nUnit, nSide, 8000, 8000 + 500 * float(nSide)).nTotalHP = 1000000;
-        Start();
-        const CQmGameObject &man = *ToUnit(Troop("Man").GetUnit(0)), &dummy = *ToUnit(Troop("Dummy").GetUnit(0));
-        ToUnitAI(dummy.GetAIObject())->SetEnabled(false);
-        CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
-        int nBlows = 0, nHits = 0;
-        for (int i = 0; i < 60 * 60; ++i) {
-            const int nHealth = dummy.m_nHP;
-            const bool bStruck = man.GetCurAniType() == nBlow;
-            Run(1);
-            nBlows += !bStruck && man.GetCurAniType() == nBlow;
-            nHits += dummy.m_nHP < nHealth;
+    constexpr int nBlow = 12, nRunningBlow = 14, nLongest = 60 * 20, nLengthOfBlow = 60;
+    for (const int nUnit : {ARCHER, SLINGER})
+        for (float fAway = 515; fAway < 800; fAway += 25) {
+            m_Map.m_vecTroop.resize(1);
+            AddMan("Man", nUnit, FRIENDS, 8000, 8000);
+            AddMan("Dummy", RAIDER, ENEMIES, 8000, 8000 + fAway);
+            Start();
+            SetRandomSeed(unsigned(fAway));
+            const CQmGameObject &man = *ToUnit(Troop("Man").GetUnit(0)), &dummy = *ToUnit(Troop("Dummy").GetUnit(0));
+            ToUnitAI(dummy.GetAIObject())->SetEnabled(false);
+            CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
+            for (int i = 0; i < nLongest && man.GetCurAniType() != nBlow && man.GetCurAniType() != nRunningBlow; ++i)
+                Run(1);
+            Run(nLengthOfBlow);
+            EXPECT_LT(dummy.m_nHP, dummy.m_nMaxHP) << "unit " << nUnit << " from " << fAway;
         }
-        EXPECT_GT(nBlows, 5) << nUnit;
-        EXPECT_GE(nHits * 10, nBlows * 9) << nUnit;
-    }
 }
 
 /// In a corner there is room for one beside him. Four others had chosen him and waited for theirs, and he might not.
