@@ -511,10 +511,8 @@ TEST_F(Props, TrapSpringsForTheLivingAndStrikesWhomItMay)
     AddProp(SPIKE_TRAP, "Hidden spikes", 9000, 9000).nParam[0] = ENEMIES;
     Start();
     const std::vector<CSmartPtr>& raiders = Troop("Raiders").m_UnitList;
-    for (size_t i = 1; i < raiders.size(); ++i) {
+    for (size_t i = 1; i < raiders.size(); ++i)
         ToUnit(raiders[i])->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
-        ToUnit(raiders[i])->m_bEnable = false;
-    }
     CQmGameObject& last = *ToUnit(raiders[0]);
     last.PlaceOnWorld(9000, 5000);
     last.m_bEnable = false;
@@ -546,9 +544,10 @@ TEST_F(Props, BoulderBreaksWhatItHitsHard)
     AddProp(CRATE, "Far", 5000, 5000);
     AddProp(BOULDER, "Slow", 3400, 3000).y = 96;
     AddProp(BOULDER, "Fast", 5400, 5000).y = 96;
+    AddProp(BOULDER, "Balanced", 7000, 5000).y = 200;
     Start();
     Run(100);
-    EXPECT_EQ(World().FindProp("Slow")->m_vPos.x, 3400);   // they lie still until they are pushed
+    EXPECT_EQ(World().FindProp("Balanced")->m_vPos.y, 200);   // they lie still until they are pushed
     World().FindProp("Slow")->AddForce({-6, 0, 0});
     World().FindProp("Fast")->AddForce({-25, 0, 0});
     Run(120);

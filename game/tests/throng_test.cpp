@@ -341,6 +341,7 @@ TEST_F(Throng, MenOnABridgeStayWithATroopAtItsRailing)
     }
     AddTroop("Company", SPEARMAN, FRIENDS, fRailing, 12000);
     Start();
+    Troop("Company").m_Pos.x = fRailing;   // it began on the bridge
     Run(120);
     for (const CSmartPtr& hMan : Troop("Company").m_UnitList) {
         const vector2 offset = ToUnit(hMan)->m_vTroopOffset, place = Troop("Company").GetPositionXZ() + offset;

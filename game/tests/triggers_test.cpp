@@ -295,7 +295,8 @@ TEST_F(Triggers, SendWaveAfterWave)
 
 TEST_F(Triggers, GiveGuardiansNewOrdersAndReplaceTheFallen)
 {
-    m_TroopAI = "AIDef Id 1 Name \"Hold\" TAI_KEEP AIDefEnd AIDef Id 2 Name \"Stay\" TAI_KEEP AIDefEnd\n";
+    m_TroopAI = "AIDef Id 1 Name \"Hold\" TAI_KEEP AIDefEnd\n"
+                "AIDef Id 2 Name \"Follow\" TAI_FOLLOW \"+\" F_PLAYER \"+\" F_SAME_SIDE TAIL 20000 1000 AIDefEnd\n";
     CTwTrigger& orders = AddTrigger();
     for (const char* szTroop : {"First", "Second", "Third"}) {
         AddTroop(szTroop, SPEARMAN, FRIENDS, 5000, 5000);
@@ -305,10 +306,13 @@ TEST_F(Triggers, GiveGuardiansNewOrdersAndReplaceTheFallen)
         AddAction(orders, ACT_DELAY, 1);
     }
     AddTroop("GuardianMelee", SPEARMAN, FRIENDS, 7000, 7000);
+    for (const int nAI : {1, 2})
+        AddAction(orders, ACT_SET_GUARDIAN_TROOP, "GuardianMelee", 0, 0, nAI);
     Start();
-    for (int i = 0; i < 5; ++i)
+    for (int i = 0; i < 8; ++i)
         RunTriggers();
     EXPECT_EQ(Troop("Third").GetLiveUnitCount(), 0);
+    EXPECT_EQ(Troop("GuardianMelee").m_State.nState, TROOP_MOVE);
     TakeConsole();
     World().SignalGuardians(0);
     EXPECT_NE(TakeConsole().find("10010"), std::string::npos);   // which this script lacks

@@ -757,7 +757,8 @@ TEST_F(Units, MenWhoBeginAtOnePlaceStepApart)
 TEST_F(Units, TheStrongestHeroHealsToo)
 {
     Start();
-    Hero().m_nHP = Hero().m_nMaxHP = INT_MAX;
+    Hero().m_nMaxHP = INT_MAX;
+    Hero().m_nHP = INT_MAX - 50;
     Hero().AddHP(100);
     EXPECT_EQ(Hero().m_nHP, INT_MAX);
 }
@@ -1201,7 +1202,8 @@ TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
 {
     Start();
     CQmFlyingObject& kite = Make<CQmFlyingObject>(KITE, ENEMIES, 9000, 9000);
-    SetCell(100, 90, 1);   // nothing to those who fly
+    for (int nRow = 0; nRow < World().m_pMap->m_nAttrHeight; ++nRow)
+        SetCell(100, nRow, 1);   // nothing to those who fly
     kite.MoveTo(13000, 9000, -1, ANI_RUN, 0);
     const auto distance = [&] { return std::hypot(kite.m_Cross.m_Position.x - 13000, kite.m_Cross.m_Position.z - 9000); };
     for (int i = 0; i < 1500 && distance() > 100; ++i)
