@@ -230,6 +230,7 @@ void CTWMapToolDoc::ShowMap(const char* szFolder)
 
 void CTWMapToolDoc::BuildScene()
 {
+    m_Scene.CreateCameraAndLight();
     m_Props.AssignFromMap(m_Map.m_vecProp, m_Map.m_vecBillboard);
     for (const std::string& missing : m_Props.ListMissingKinds())
         CTWMapToolApp::Get().m_Errors.push_back(missing);

@@ -57,7 +57,6 @@ bool CTwMapScene::Build(const char* szFolder)
     Kernel().GetWorld()->SetAttributeTexture(m_Content.m_Cells.CreateTexture());
     ApplyTerrainLook();
 
-    CreateCameraAndLight();
     CreateUnitMarker();
     ApplyEnvironment();
     ApplyIntensities();

@@ -475,6 +475,25 @@ TEST_F(MapTool, WhatCannotBeReadIsKept)
     EXPECT_EQ(map.m_vecProp[0].nTypeID, 31999);
 }
 
+TEST_F(MapTool, OpensMapsWithMorePropsThanTheEngineHolds)
+{
+    Start();
+    const CString strMap = m_pProgram->GetFolder() + "\\maps\\Full.twmap";
+    m_pProgram->Run([&] {
+        TWMapProp tent;
+        tent.nTypeID = 9;
+        tent.x = tent.z = 2000;
+        TWFileManager map;
+        map.CreateHeightMap(40, 40);
+        map.m_vecProp.assign(DEFAULT_TW_OBJECT_COUNT, tent);
+        EXPECT_TRUE(TwSaveStream(strMap.c_str(), [&](CTwDataStream& stream) { return map.WriteMap(stream); }));
+    });
+    m_pProgram->ChooseFile(strMap.c_str());
+    m_pProgram->Command(ID_FILE_OPEN);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);   // not all of them can be seen
+    EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Props.GetProps().size(); }), size_t(DEFAULT_TW_OBJECT_COUNT));
+}
+
 TEST_F(MapTool, NamesTooLongForTheBlendTextureAreRefused)
 {
     Start();
