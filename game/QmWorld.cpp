@@ -345,6 +345,8 @@ bool CQmWorld::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int
     return SendTroopAIMessage(hTroop, nAIID);
 }
 
+bool CQmWorld::IsGuardian(const CSmartPtr& hTroop) const { return m_pTroopManager->IsGuardian(hTroop); }
+
 void CQmWorld::SignalGuardians(int)
 {
     constexpr int nCharge = 10010;   // the AI of guardians who are sent ahead

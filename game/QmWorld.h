@@ -76,6 +76,7 @@ public:
     bool SendTroopAIMessage(const CSmartPtr& hTroop, int nAIID);   // false: it keeps its AI, as the map has none of that number
     void EnableTroopAI(const CSmartPtr& hTroop, bool bEnable);
     bool SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);   // false: the same
+    bool IsGuardian(const CSmartPtr& hTroop) const;
     void SignalGuardians(int nPlayer);
 
     // Props

@@ -297,7 +297,7 @@ bool CQmTroopAIObject::Passes(const CQmTroopObject& candidate, const TROOP_AI_FI
         case FILTER_PLAYER:
             return candidate.m_nType == TROOPTYPE_PLAYER_1 || candidate.m_nType == TROOPTYPE_PLAYER_2;
         case FILTER_GUARDIAN:
-            return candidate.m_nType == TROOPTYPE_GUARDIAN;
+            return World().IsGuardian(candidate.m_hSelf);
         case FILTER_HP_75:
             return candidate.GetHPPercent() <= 75;
         case FILTER_HP_50:

@@ -413,6 +413,12 @@ void CQmTroopManager::SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nVal
         *slot = {hTroop, nValue, nAIID};
 }
 
+bool CQmTroopManager::IsGuardian(const CSmartPtr& hTroop) const
+{
+    return std::any_of(&m_GuardianInfo[0][0], &m_GuardianInfo[0][0] + PLAYERS * GUARDIANS,
+                       [&](const GUARDIAN_INFO& guardian) { return guardian.hGuardian == hTroop; });
+}
+
 // Finding troops
 
 CSmartPtr CQmTroopManager::GetTroopByName(const char* szName) const

@@ -47,6 +47,7 @@ public:
     void EnableFriendTroopsInArea(float x1, float z1, float x2, float z2);
     void DisableFriendTroopsInArea(float x1, float z1, float x2, float z2);
     void SetGuardian(int nPlayer, const CSmartPtr& hTroop, int nValue, int nAIID);   // it keeps two for each player
+    bool IsGuardian(const CSmartPtr& hTroop) const;
 
 private:
     static constexpr int PLAYERS = 2, GUARDIANS = 2;

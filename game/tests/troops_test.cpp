@@ -582,6 +582,20 @@ TEST_F(Troops, OfGuardiansDefendTheHeroAndThemselves)
     }
 }
 
+TEST_F(Troops, FollowGuardiansOnceAMissionHasNamedThem)
+{
+    constexpr int nKeep = 2;
+    m_TroopAI = "AIDef Id 1 Name \"Follow\" TAI_FOLLOW \"+\" F_GUARDIAN TAIL 20000 1000 AIDefEnd AIDef Id 2 Name \"Keep\" TAI_KEEP AIDefEnd";
+    AddTroop("Company", SPEARMAN, FRIENDS, 8000, 8000).nTroopAI = 1;
+    AddTroop("Guardians", SPEARMAN, FRIENDS, 8000, 14000).nTroopAI = nKeep;
+    Start();
+    Run(120);
+    EXPECT_EQ(Troop("Company").m_State.nState, TROOP_IDLE);
+    CQmWorld::GetInstance()->SetGuardian(0, Troop("Guardians").m_hSelf, 0, nKeep);
+    Run(1200);
+    EXPECT_LT(Troop("Company").GetDistance({8000, 14000}), 2000);
+}
+
 TEST_F(Troops, OfGuardiansComeBackFromWhomTheyWereSentAgainst)
 {
     constexpr int nFollow = 10000;
