@@ -34,6 +34,13 @@ bool CQmTroopObject::MoveTo(int nState, float x, float z)
     return true;
 }
 
+bool CQmTroopObject::MoveToArea(float x, float z)
+{
+    const bool bMoves = MoveTo(TROOP_MOVE, x, z);
+    m_State.bSent = m_State.nState == TROOP_MOVE;
+    return bMoves;
+}
+
 bool CQmTroopObject::MoveMercifully(const CSmartPtr& hTarget, const std::vector<CSmartPtr>& avoid)
 {
     if (IsMeleeTarget(hTarget))
@@ -87,6 +94,7 @@ bool CQmTroopObject::Stop() { return SetState(TROOP_IDLE); }
 bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
 {
     m_hPursued = {};
+    m_State.bSent = false;
     const CQmTroopObject* pTarget = ToTroop(hTroop);
     if (!pTarget)
         return false;
@@ -103,8 +111,10 @@ void CQmTroopObject::Pursue(const CSmartPtr& hTroop)
     m_hPursued = hTroop;
 }
 
-void CQmTroopObject::GoOnPursuing()
+void CQmTroopObject::GoOn()
 {
+    if (m_State.bSent && m_State.nState == TROOP_IDLE)
+        MoveToArea(m_State.x, m_State.z);
     const CQmTroopObject* pTarget = ToTroop(m_hPursued);
     const bool bIsFree = m_State.nState == TROOP_IDLE || m_State.nState == TROOP_MOVE_ATTACK;
     if (bIsFree && pTarget && pTarget->m_bEnable && !pTarget->m_bAnnihilated)
@@ -114,6 +124,7 @@ void CQmTroopObject::GoOnPursuing()
 bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
 {
     m_hPursued = {};
+    m_State.bSent = false;
     m_hOrdered = hTroop;
     return ShootAt(hTroop);
 }

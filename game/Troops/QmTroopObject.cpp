@@ -260,6 +260,8 @@ bool CQmTroopObject::SetState(int nState)
     m_State.nState = nState;
     if (nState != TROOP_MOVE_ATTACK && nState != TROOP_RANGE_ATTACK && nState != TROOP_MELEE_READY)
         m_hPursued = {};
+    if (nState != TROOP_RANGE_ATTACK && nState != TROOP_MELEE_READY)
+        m_State.bSent = false;
     return true;
 }
 
@@ -291,8 +293,10 @@ void CQmTroopObject::StepState()
     case TROOP_MOVE:
     case TROOP_RETREAT:
     case TROOP_MOVE_ATTACK:
-        if (MoveStep(m_State.x, m_State.z, m_fSpeed) != MOVE_DOING)
+        if (const int nResult = MoveStep(m_State.x, m_State.z, m_fSpeed); nResult != MOVE_DOING) {
             nState = TROOP_IDLE;
+            m_State.bSent &= nResult != MOVE_ARRIVED;
+        }
         break;
     case TROOP_MOVE_MERCIFULLY:
         if (!FollowTarget())

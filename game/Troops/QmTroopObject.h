@@ -31,7 +31,8 @@ struct TROOP_STATE
 {
     int nState = TROOP_IDLE;
     float x = 0, z = 0;
-    CSmartPtr hTarget;   // a troop
+    bool bSent = false;   // to that point by the mission, and not there yet
+    CSmartPtr hTarget;    // a troop
     const TWMapPath* pPath = nullptr;
     int nCurPathIndex = -1;
     bool bForward = true, bLoop = false;
@@ -87,7 +88,7 @@ public:
 
     // Orders; false: refused, such as one that the troop follows already
     bool MoveToPoint(float x, float z) { return MoveTo(TROOP_MOVE, x, z); }
-    bool MoveToArea(float x, float z) { return MoveTo(TROOP_MOVE, x, z); }
+    bool MoveToArea(float x, float z);   // also through a gate that opens later; until there is another order
     bool MoveToPointAttack(float x, float z) { return MoveTo(TROOP_MOVE_ATTACK, x, z); }
     bool RetreatToPoint(float x, float z) { return MoveTo(TROOP_RETREAT, x, z); }
     bool MoveMercifully(const CSmartPtr& hTarget, const std::vector<CSmartPtr>& avoid);
@@ -95,7 +96,7 @@ public:
     bool MoveFullPath(const TWMapPath* pPath, bool bForward);   // from m_nFullPathIndex
     bool Stop();
     void Pursue(const CSmartPtr& hTroop);   // attacks it wherever it goes, until there is another order
-    void GoOnPursuing();                    // once in a while
+    void GoOn();                            // with either, once in a while
 
     // Contact with other troops
     void AddMeleeTarget(const CSmartPtr& hTroop);

@@ -885,6 +885,12 @@ TEST_F(Troops, TakeAnotherWayWhenAGateClosesBeforeThemOrWaitThere)
         passage.OpenGate();
         Run(900);
         EXPECT_LT(company.GetDistance(goal), 20);
+        passage.CloseGate();
+        company.MoveToArea(8500, 1500);   // while the gate, which the mission opens for them, still moves
+        Run(120);
+        passage.OpenGate();
+        Run(2400);
+        EXPECT_LT(company.GetDistance({8500, 1500}), 20);
     }
 }
 
