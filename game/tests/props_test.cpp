@@ -804,7 +804,7 @@ TEST_F(Props, PiecesComeToRest)
     {
         const char *szProp, *szPiece;
         float fHighest;
-    } cases[] = {{"Crate", "Lid0", 100}, {"Bridge", "Span6", 150}};
+    } cases[] = {{"Crate", "Lid0", 100}, {"Bridge", "Span5", 150}};
     for (const auto& c : cases)
         World().FindProp(c.szProp)->AddForce({1, 3, 0});
     Run(420);

@@ -318,8 +318,10 @@ TEST_F(Throng, LastMenFarApartInTheirTroopsStillMeet)
     CQmGameObject &man = *ToUnit(company.GetUnit(0)), &enemy = *ToUnit(hillmen.GetUnit(0));
     man.m_vTroopOffset = {0, -fAway};
     man.PlaceOnWorld(company.m_Pos.x, company.m_Pos.z - fAway);
+    enemy.m_vTroopOffset = {0, fAway};
     enemy.PlaceOnWorld(hillmen.m_Pos.x, hillmen.m_Pos.z + fAway);
     enemy.ChangeAnimation(1, 0, 256, false);   // he stands
+    ToUnitAI(enemy.GetAIObject())->SetEnabled(false);
     man.m_nHP = enemy.m_nHP = 100;
     Run(60 * 30);
     EXPECT_LT(man.m_nHP + enemy.m_nHP, 200);
@@ -684,8 +686,12 @@ TEST_F(Throng, MenWhosePlacesLieOnOneSpotComeToRestAroundIt)
     }
 }
 
+/// Their script names a longer reach than that of their blades.
 TEST_F(Throng, MenAtTheEndOfTheirReachStepCloser)
 {
+    std::string script = Read("data/AI/Unit/Archer_Default.ai");
+    constexpr std::string_view reach = "BattleMelee_Type1 400 90";
+    Write("data/AI/Unit/Archer_Default.ai", script.replace(script.find(reach), reach.size(), "BattleMelee_Type1 400 160"));
     for (const int nSide : {FRIENDS, ENEMIES})
         AddMan(nSide == FRIENDS ? "Bowman" : "Hunter", ARCHER, nSide, 8000, 8000);
     Start();

@@ -557,6 +557,10 @@ TEST_F(Troops, ThatShootBringTheirMenAlong)
     Start();
     Run(60 * 40);
     EXPECT_EQ(Troop("Bowmen").m_State.nState, TROOP_RANGE_ATTACK);
+    CQmGameObject& straggler = *ToUnit(Troop("Bowmen").GetUnit(0));
+    straggler.PlaceOnWorld(straggler.m_Cross.m_Position.x, straggler.m_Cross.m_Position.z - 1500);
+    straggler.ChangeAnimation(ANI_STAND, 0, 0, true);
+    Run(60 * 5);   // longer, and he would be fetched
     EXPECT_LT(GetWidestGap(Troop("Bowmen")), 700);
 }
 
@@ -802,7 +806,7 @@ TEST_F(Troops, DefendThemselvesBeforeAWall)
             man.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
     }
     CQmCameraObject::GetCamera(0)->SetTarget(hillman.GetUnit(0));
-    Run(60 * 90);
+    Run(60 * 20);   // after which his troop would seek its last opponent
     EXPECT_EQ(company.GetLiveUnitCount(), 1);
     EXPECT_LT(company.GetHPPercent(), 100);
     EXPECT_LT(hillman.GetTotalHP(), hillman.GetTotalMaxHP());
