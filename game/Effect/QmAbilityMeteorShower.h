@@ -28,7 +28,7 @@ private:
     void Strike(const D3DXVECTOR3& place);
 
     std::vector<Meteor> m_Meteors;
-    CQmCatchList m_Caught;
+    CQmCatchList m_Caught{m_hCaster};
     int m_nSpawnCountdown = 0;
     int m_nEndCountdown = 0;
     D3DXVECTOR3 m_vTarget{0, 0, 0};

@@ -16,5 +16,5 @@ private:
     void CatchAround(const D3DXVECTOR3& point, float fStrength);
 
     int m_nFX = -1;
-    CQmCatchList m_Caught;
+    CQmCatchList m_Caught{m_hCaster};
 };

@@ -2,6 +2,7 @@
 
 #include "QmGameObject.h"
 #include "QmProp.h"
+#include "QmTroopObject.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
 
@@ -33,14 +34,15 @@ void CQmCatchList::CollectProps(const std::vector<CQmProp*>& props)
 
 void CQmCatchList::UpdateCaught()
 {
-    std::erase_if(m_Units, CatchUnit);
+    std::erase_if(m_Units, [this](const Unit& caught) { return CatchUnit(caught); });
     for (CQmProp* pProp : m_Props)
         CatchProp(*pProp);
     m_Props.clear();
 }
 
-bool CQmCatchList::CatchUnit(const Unit& caught)
+bool CQmCatchList::CatchUnit(const Unit& caught) const
 {
+    constexpr int nFromAfar = 1;
     constexpr float fLift = 0.3f, fFlightGravity = -0.8f;
     CQmGameObject* pUnit = ToUnit(caught.hUnit);
     if (!pUnit)
@@ -60,6 +62,9 @@ bool CQmCatchList::CatchUnit(const Unit& caught)
     const float up = float(RandomInt(10)) + caught.fStrength * 30;
     const float fBack = float(RandomInt(10)) + caught.fStrength * 20;
     pUnit->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+    const CQmGameObject* pCaster = ToUnit(m_hCaster);
+    if (CQmTroopObject* pTroop = pCaster ? ToTroop(pCaster->GetTroopHandle()) : nullptr)
+        pTroop->NotifyAttacked(nFromAfar, caught.hUnit);
     pUnit->ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
     const int nTurn = int(RandomInt(100));
     frame.RotateYaw(nTurn <= 50 ? nTurn : nTurn - 100);

@@ -12,6 +12,8 @@ class CQmProp;
 class CQmCatchList
 {
 public:
+    explicit CQmCatchList(const CSmartPtr& hCaster) : m_hCaster(hCaster) {}
+
     /// The enemies who stand that near to the point, which lifts them to its height. fStrength runs from 0 to 1.
     void CollectEnemies(const D3DXVECTOR3& point, float fReach, float fStrength);
     void CollectProps(const std::vector<CQmProp*>& props);
@@ -25,9 +27,10 @@ private:
         float fStrength;
     };
 
-    static bool CatchUnit(const Unit& caught);   // false: to be tried again
+    bool CatchUnit(const Unit& caught) const;   // false: to be tried again
     static void CatchProp(CQmProp& prop);
 
+    CSmartPtr m_hCaster;
     std::vector<Unit> m_Units;   // not caught yet
     std::vector<CQmProp*> m_Props;
     std::unordered_set<int> m_KnownUnits;   // handles

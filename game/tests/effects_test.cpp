@@ -332,6 +332,7 @@ TEST_F(Effects, MeteorsCatchTheEnemiesAtTheirImpactsInViewOfThePlayer)
     CQmWorld::GetInstance()->StartAbility(1, Hero().GetHandle());
     Step(300);
     EXPECT_LT(getHeightInPicture(), 0.8f);
+    EXPECT_TRUE(Troop("Raiders").IsEngagedWith(Hero().GetTroopHandle()));   // missions ask for it
     Step(400);
     EXPECT_GT(getHeightInPicture(), 1) << "the view is the player's again, while more of them fall";
     Step(19 * 181);
