@@ -1,6 +1,7 @@
 #include "core.h"
 
 #include <QActionGroup>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QMouseEvent>
 #include <QStyle>
@@ -60,6 +61,7 @@ public:
     ColumnMenu(const CMenu& menu, Tracking& tracking) : m_Menu(menu), m_Tracking(tracking)
     {
         setMouseTracking(true);
+        setFocusPolicy(Qt::StrongFocus);   // the popup's keys come here
         QPoint at;
         int nWidth = 0, nHeight = 0;
         size_t nFirst = 0;
@@ -99,32 +101,69 @@ protected:
                 painter.fillRect(option.rect.left() - 2, 0, 1, height(), ToColor(GetSysColor(COLOR_BTNSHADOW)));
         }
     }
-    void mouseMoveEvent(QMouseEvent* pEvent) override
+    void showEvent(QShowEvent*) override { setFocus(); }
+    void keyPressEvent(QKeyEvent* pEvent) override
     {
-        const int nHot = ItemAt(pEvent->pos());
-        if (std::exchange(m_nHot, nHot) == nHot)
-            return;
-        update();
-        if (nHot >= 0)
-            m_Tracking.TellSelect(m_Menu, m_Menu.m_Items[size_t(nHot)], nHot);
+        switch (pEvent->key()) {
+        case Qt::Key_Up:
+            return SetHot(FindNext(-1, false));
+        case Qt::Key_Down:
+            return SetHot(FindNext(1, false));
+        case Qt::Key_Left:
+            return SetHot(FindNext(-1, true));
+        case Qt::Key_Right:
+            return SetHot(FindNext(1, true));
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+            return Choose(m_nHot);
+        }
+        QWidget::keyPressEvent(pEvent);
     }
+    void mouseMoveEvent(QMouseEvent* pEvent) override { SetHot(ItemAt(pEvent->pos())); }
     void leaveEvent(QEvent*) override
     {
         m_nHot = -1;
         update();
     }
     void mousePressEvent(QMouseEvent*) override {}
-    void mouseReleaseEvent(QMouseEvent* pEvent) override
+    void mouseReleaseEvent(QMouseEvent* pEvent) override { Choose(ItemAt(pEvent->pos())); }
+
+private:
+    void SetHot(int nHot)
     {
-        const int i = ItemAt(pEvent->pos());
-        if (i < 0)
+        if (std::exchange(m_nHot, nHot) == nHot)
             return;
-        m_Tracking.nChosen = m_Menu.m_Items[size_t(i)].nID;
+        update();
+        if (nHot >= 0)
+            m_Tracking.TellSelect(m_Menu, m_Menu.m_Items[size_t(nHot)], nHot);
+    }
+
+    void Choose(int nItem)
+    {
+        if (nItem < 0)
+            return;
+        m_Tracking.nChosen = m_Menu.m_Items[size_t(nItem)].nID;
         while (QWidget* pPopup = QApplication::activePopupWidget())
             pPopup->close();
     }
 
-private:
+    /// The entry that an arrow key leads to: the next one, or that beside it.
+    int FindNext(int nStep, bool bBeside) const
+    {
+        const int nCount = int(m_Rects.size());
+        for (int i = m_nHot < 0 && nStep < 0 ? nCount - 1 : m_nHot + nStep; i >= 0 && i < nCount; i += nStep) {
+            const bool bLevel = m_nHot < 0 || m_Rects[size_t(i)].top() == m_Rects[size_t(m_nHot)].top();
+            if (IsChoosable(size_t(i)) && (!bBeside || bLevel))
+                return i;
+        }
+        return m_nHot;
+    }
+
+    bool IsChoosable(size_t i) const
+    {
+        return !m_Rects[i].isEmpty() && !(m_Menu.m_Items[i].nFlags & (MF_GRAYED | MF_DISABLED | MF_SEPARATOR));
+    }
+
     void Widen(size_t nFirst, size_t nEnd, int nWidth)
     {
         for (size_t i = nFirst; i < nEnd; ++i) {
@@ -136,7 +175,7 @@ private:
     int ItemAt(QPoint point) const
     {
         for (size_t i = 0; i < m_Rects.size(); ++i) {
-            if (m_Rects[i].contains(point) && !(m_Menu.m_Items[i].nFlags & (MF_GRAYED | MF_DISABLED | MF_SEPARATOR)))
+            if (m_Rects[i].contains(point) && IsChoosable(i))
                 return int(i);
         }
         return -1;

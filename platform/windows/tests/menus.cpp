@@ -40,6 +40,45 @@ TEST(Menu, PostsTheChosenCommand)
     program.Run([] { g_OnMessage = nullptr; });
 }
 
+TEST(Menu, InColumnsIsChosenFromWithKeys)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    const struct
+    {
+        std::vector<UINT> keys;
+        UINT nChosen;
+    } cases[] = {{{VK_DOWN, VK_DOWN, VK_RETURN}, 3},   // over the grey entry
+                 {{VK_DOWN, VK_RIGHT, VK_RETURN}, 4},
+                 {{VK_UP, VK_LEFT, VK_LEFT, VK_RETURN}, 3},
+                 {{VK_DOWN, VK_ESCAPE}, 0}};
+    for (const auto& c : cases) {
+        UINT nChosen = 99;
+        program.Run([&] {
+            g_OnMessage = [&](HWND hWnd, UINT nMessage, WPARAM, LPARAM, LRESULT*) {
+                if (nMessage == WM_USER) {
+                    CMenu menu;
+                    menu.AppendMenu(0, 1, "One");
+                    menu.AppendMenu(MF_GRAYED, 2, "Two");
+                    menu.AppendMenu(0, 3, "Three");
+                    menu.AppendMenu(MF_MENUBARBREAK, 4, "Four");
+                    menu.AppendMenu(0, 5, "Five");
+                    menu.AppendMenu(0, 6, "Six");
+                    nChosen = menu.TrackPopupMenu(TPM_RETURNCMD, 100, 100, hWnd);
+                }
+                return false;
+            };
+            PostMessage(hMain, WM_USER, 0, 0);
+        });
+        ASSERT_TRUE(program.WaitFor(IsModalLoop));
+        for (const UINT nKey : c.keys)
+            program.Key(nKey);
+        EXPECT_TRUE(program.WaitFor([] { return !IsModalLoop(); }));
+        EXPECT_EQ(program.Run([&] { return nChosen; }), c.nChosen);
+    }
+    program.Run([] { g_OnMessage = nullptr; });
+}
+
 TEST(Accelerators, LeaveTypingAlone)
 {
     GuiProgram program;
