@@ -87,6 +87,10 @@ public:
             Replay(GetMenuWidget(), &event);
             return 0;
         }
+        if (nMessage == WM_KEYDOWN && wParam == 'Y' && GetKeyState(VK_CONTROL) < 0) {   // Qt has another key for it
+            RedoEdit(GetHandle());
+            return 0;
+        }
         return QtControl::Process(nMessage, wParam, lParam);
     }
 

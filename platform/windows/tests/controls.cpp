@@ -265,6 +265,10 @@ TEST(Edit, KeepsLimitsAndTakesEditingKeys)
     program.Key(VK_BACK);
     program.Key('V', MK_CONTROL);
     EXPECT_EQ(program.Text(hText), "yy나");
+    program.Key('Z', MK_CONTROL);
+    EXPECT_EQ(program.Text(hText), "y");
+    program.Key('Y', MK_CONTROL);
+    EXPECT_EQ(program.Text(hText), "yy나");
     program.DoubleClick(hText, 10, 10);
     program.Type("w");
     EXPECT_EQ(program.Text(hText), "w");
