@@ -206,4 +206,19 @@ std::vector<DWORD> Battlefield::GetPicture()
     return picture;
 }
 
+std::vector<int> Battlefield::CountUsedSlots()
+{
+    const CTwKernel& kernel = Kernel();
+    const auto count = [&](auto pfnGet) {
+        constexpr int nMostSlots = 3000;
+        int nCount = 0;
+        for (int i = 0; i < nMostSlots; ++i)
+            nCount += (kernel.*pfnGet)(i) != nullptr;
+        return nCount;
+    };
+    return {count(&CTwKernel::GetObject),       count(&CTwKernel::GetTexture), count(&CTwKernel::GetMaterial),
+            count(&CTwKernel::GetMesh),         count(&CTwKernel::GetAni),     count(&CTwKernel::GetVertexDeclaration),
+            count(&CTwKernel::GetParticleGroup)};
+}
+
 std::string Battlefield::TakeConsole() { return std::exchange(g_Console, {}); }

@@ -61,6 +61,8 @@ protected:
 
     static std::vector<DWORD> GetPicture();   // of the last frame that was drawn, row by row
 
+    static std::vector<int> CountUsedSlots();   // of the engine, for each kind of what it holds
+
     /// What scripts and loaders printed on the console since the last call, a line each.
     static std::string TakeConsole();
 

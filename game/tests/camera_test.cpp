@@ -127,7 +127,7 @@ TEST_F(Camera, RisesOverWhoHidesHim)
     }
     const D3DXVECTOR3 head = hero + D3DXVECTOR3(0, 165, 0), way = GetEye() - head;
     const float fShare = std::hypot(before.x - hero.x, before.z - hero.z) / std::hypot(way.x, way.z);
-    EXPECT_GT(head.y + way.y * fShare, rider.m_Cross.m_Position.y + 100);   // over the rider's head
+    EXPECT_GT(head.y + way.y * fShare, rider.m_Cross.m_Position.y + rider.m_vBoxSize.y - 20);   // over the rider's head
     EXPECT_NEAR(Length(GetWay()), 1000, 1);
     horse.PlaceOnWorld(9000, 9000);
     Run(120);

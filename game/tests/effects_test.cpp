@@ -13,7 +13,6 @@
 #include "twobject.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <functional>
 #include <tuple>
@@ -407,26 +406,21 @@ TEST_F(Effects, AreReadyWhenTheBattleBegins)
 
 TEST_F(Effects, EndWithTheirStage)
 {
-    const auto getFreeSlots = [] {
-        return std::array{Kernel().FindEmptyTextureSlot(),       Kernel().FindEmptyMaterialSlot(),   Kernel().FindEmptySkinSlot(),
-                          Kernel().FindEmptyParticleGroupSlot(), Kernel().FindEmptyFXTemplateSlot(), Kernel().FindEmptyMeshSlot(),
-                          Kernel().FindEmptyObjectSlot(false)};
-    };
-    std::array<int, 7> first{};
+    std::vector<int> first;   // without an effect
     for (int nStage = 0; nStage < 3; ++nStage) {
         Start();
         const float fSize = 50;
         for (int nKind = FX_SIMPLE_TRAIL; nKind <= FX_EARTH_EXPLODE; ++nKind)
-            if (nKind != FX_SIMPLE_PLAY)
+            if (nStage > 0 && nKind != FX_SIMPLE_PLAY)
                 g_pFXManager->SendFXMessage(g_pFXManager->Create(nKind), FXMSG_INIT, nKind == FX_SIMPLE_TRAIL ? 0 : intptr_t(&fSize));
         Step(30);
         Look({900, 0, 2500});
         ReleaseStage();
-        Kernel().FlushSkins();
+        Kernel().FlushResources();
         if (nStage == 0)
-            first = getFreeSlots();
+            first = CountUsedSlots();
     }
-    EXPECT_EQ(getFreeSlots(), first);
+    EXPECT_EQ(CountUsedSlots(), first);
 }
 
 TEST_F(Effects, OfTheListPlayOnceAndFollowUnits)

@@ -23,7 +23,7 @@ protected:
     {
         std::string Units;
         std::vector<DWORD> Picture;
-        std::array<int, 7> UsedSlots;   // of the engine
+        std::vector<int> UsedSlots;
     };
 
     NextBattle()
@@ -61,16 +61,6 @@ protected:
         SetKeyDown(nKey, false);
     }
 
-    template <class Get>
-    static int CountSlots(Get get)
-    {
-        constexpr int nMostSlots = 3000;
-        int nCount = 0;
-        for (int i = 0; i < nMostSlots; ++i)
-            nCount += get(i) != nullptr;
-        return nCount;
-    }
-
     Battle Play()
     {
         Start();
@@ -84,14 +74,7 @@ protected:
         Kernel().ClearUI();
         UpdateGame();
         RenderGame(false);
-        Battle battle{GetBattle(), GetPicture(), {}};
-        const CTwKernel& kernel = Kernel();
-        battle.UsedSlots = {
-            CountSlots([&](int i) { return kernel.GetObject(i); }),       CountSlots([&](int i) { return kernel.GetTexture(i); }),
-            CountSlots([&](int i) { return kernel.GetMaterial(i); }),     CountSlots([&](int i) { return kernel.GetMesh(i); }),
-            CountSlots([&](int i) { return kernel.GetAni(i); }),          CountSlots([&](int i) { return kernel.GetVertexDeclaration(i); }),
-            CountSlots([&](int i) { return kernel.GetParticleGroup(i); })};
-        return battle;
+        return {GetBattle(), GetPicture(), CountUsedSlots()};
     }
 };
 
