@@ -1,5 +1,6 @@
 #include "twrealmovie.h"
 #include <algorithm>
+#include <set>
 #include "3ddevice.h"
 #include "printtotext.h"
 #include "twboneanimation.h"
@@ -53,16 +54,16 @@ void CTwRealMovie::AllocateData()
     const double fStart = TwGetTime();
     {
         const CTwFolder folder("Data");
+        std::set<std::string> missing;   // whole troops may share a file
         for (const auto& [name, pObject] : m_Objects) {
             const int nResult = pObject->CreateNewObject();
-            if (nResult == -1) {   // it keeps the name, since the file may come back
-                ShowNoFileMessage(pObject->SkinName);
-            } else if (nResult == -2) {
-                ShowNoFileMessage(pObject->AniName);
-            } else {
+            if (nResult < 0)   // it keeps the name, since the file may come back
+                missing.insert(nResult == -1 ? pObject->SkinName.c_str() : pObject->AniName.c_str());
+            else
                 pObject->LoadParts();
-            }
         }
+        for (const std::string& file : missing)
+            ShowNoFileMessage(file.c_str());
         for (const auto& [name, pObject] : m_Objects)
             pObject->LoadLipData();
         for (const auto& [name, pWave] : m_Waves)

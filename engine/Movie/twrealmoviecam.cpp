@@ -67,6 +67,24 @@ bool CRMCameraKey::Load(CTwDataStream* pStream, int nFileVersion)
 
 // The camera
 
+/// All cameras share one, which is not that of an actor whose files have the same names.
+static std::shared_ptr<const int> ShareCameraSkin()
+{
+    static std::weak_ptr<const int> pShared;
+    if (const std::shared_ptr<const int> pSkin = pShared.lock())
+        return pSkin;
+    const CTwFolder folder("RealMovie");
+    const int nSkin = Kernel().LoadOwnSkin(-1, "CAMERA.SKIN");
+    if (nSkin == -1)
+        return nullptr;
+    const std::shared_ptr<const int> pSkin(new int(nSkin), [](const int* pSlot) {
+        Kernel().ReleaseSkin(*pSlot);
+        delete pSlot;
+    });
+    pShared = pSkin;
+    return pSkin;
+}
+
 CRMCamera::~CRMCamera() { ReleaseCameraObject(); }
 
 int CRMCamera::CreateCameraObject()
@@ -74,10 +92,9 @@ int CRMCamera::CreateCameraObject()
     if (m_nObject != -1)
         return m_nObject;
     ReleaseCameraObject();
-    const CTwFolder folder("RealMovie");
-    m_nSkin = Kernel().LoadOwnSkin(-1, "CAMERA.SKIN");
-    if (m_nSkin >= 0)
-        m_nObject = Kernel().CreateStaticObjectFromSkin(m_nSkin);
+    m_pSkin = ShareCameraSkin();
+    if (m_pSkin)
+        m_nObject = Kernel().CreateStaticObjectFromSkin(*m_pSkin);
     return m_nObject;
 }
 
@@ -85,9 +102,8 @@ void CRMCamera::ReleaseCameraObject()
 {
     if (m_nObject != -1)
         Kernel().DeleteObject(m_nObject);
-    if (m_nSkin != -1)
-        Kernel().ReleaseSkin(m_nSkin);
-    m_nObject = m_nSkin = -1;
+    m_nObject = -1;
+    m_pSkin.reset();
 }
 
 void CRMCamera::SubmitFrame()

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <memory>
 #include <vector>
 #include "twboneanimation.h"
 #include "twrealmovieutil.h"
@@ -102,7 +103,7 @@ public:
     bool LoadData(CTwDataStream* pStream);
 
 private:
-    int m_nSkin = -1;
+    std::shared_ptr<const int> m_pSkin;   // its slot
     int m_nObject = -1;
     CTwBoneAnimation m_BoneCamera;
     std::vector<std::unique_ptr<CRMCameraKey>> m_Keys;

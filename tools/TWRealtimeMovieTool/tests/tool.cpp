@@ -557,7 +557,7 @@ TEST_F(MovieTool, ADamagedTimelineCanBeMadeAgain)
 TEST_F(MovieTool, FilesThatAreMissingNowAreNotForgotten)
 {
     m_pProgram->Run([] {
-        for (const char* szSkin : {"Gone.skin", "Spearman1.skin"}) {
+        for (const char* szSkin : {"Gone.skin", "Gone.skin", "Spearman1.skin"}) {
             CRMObject& actor = *Movie().FindObject(Doc().CreateEntity(ENTITY_OBJECT).strName.c_str());
             actor.SkinFolder = actor.AniFolder = "char\\Soldier\\";
             actor.SkinName = szSkin;
@@ -573,7 +573,9 @@ TEST_F(MovieTool, FilesThatAreMissingNowAreNotForgotten)
     m_pProgram->Command(ID_FILE_NEW);
     m_pProgram->ChooseFile(GetPath("a.twrtm").c_str());
     m_pProgram->Command(ID_FILE_OPEN);
-    EXPECT_GT(m_pProgram->Boxes().size(), 1u);
+    const std::vector<CString> boxes = m_pProgram->Boxes();
+    EXPECT_GT(boxes.size(), 1u);
+    EXPECT_EQ(std::count(boxes.begin(), boxes.end(), "Gone.skin NO FILE"), 1);
     EXPECT_NE(ReadBytes(GetPath("ErrorReport.txt")).find("\n/"), std::string::npos);   // a path as people know it
     m_pProgram->Run([] { Doc().OnSaveDocument(Doc().GetPathName().c_str()); });
     EXPECT_EQ(ReadBytes(GetPath("a.twrtm")), movieBytes);
@@ -597,6 +599,17 @@ TEST_F(MovieTool, PointsOfAPathStaySelected)
         EXPECT_EQ(Doc().GetNames(ENTITY_CAMERA), std::vector<CString>{"Close"});
     });
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(MovieTool, ManyCamerasLeaveRoomForActors)
+{
+    constexpr int nMeshes = 1000;   // that the engine holds
+    m_pProgram->Run([] {
+        for (int i = 0; i < nMeshes; ++i)
+            Movie().InsertCamera("");
+        EXPECT_NE(Movie().FindObject(Doc().CreateEntity(ENTITY_OBJECT).strName.c_str())->GetHandle(), -1);
+    });
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
 }
 
 TEST_F(MovieTool, FilesFromElsewhereAreRefused)
