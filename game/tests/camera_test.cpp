@@ -360,6 +360,8 @@ TEST_F(Camera, AFlightLeavesAnEventShotAsItWas)
     ToggleFreeCamera();
     Run(1);
     EXPECT_LT(Length(Get().GetSteadyPlace() - place), 12);
+    Run(to.nDuration + from.nDuration);
+    EXPECT_LT(Length(Get().GetSteadyPlace() - to.vEye), 1) << "it goes on";
 }
 
 TEST_F(Camera, AnAbilityLeavesTheMissionsShotAsItIs)

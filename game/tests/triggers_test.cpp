@@ -179,6 +179,7 @@ TEST_F(Triggers, SeeWhatTroopsDo)
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_NOT_IN_AREA, "Hillmen", "Ford"); }, true},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Hillmen", "Ford"); }, false},
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_DIST, "Company", "Hillmen", 4000.9f, EQUAL); }, true},
+        {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_DIST, "Company", "Hillmen", 4000.9f, ABOVE); }, false},
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_DIST, "Company", "Hillmen", 9999999999.0f, BELOW); }, true},
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Company", 60, BELOW); }, true},    // 50 %
         {[](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Company", 60, ABOVE); }, true},   // the other way round
@@ -186,6 +187,7 @@ TEST_F(Triggers, SeeWhatTroopsDo)
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_ATTACKED, "Company"); }, false},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_RANGE_ATTACKED, "Hillmen"); }, true},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_ATTACKED_TROOP, "Hillmen", "Company"); }, true},
+        {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_ATTACKED_TROOP, "Hillmen", "Giant"); }, false},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_NO_ENGAGED, "Hillmen"); }, true},
         {[](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Nobody", "Nowhere"); }, false},
         {[](CTwTrigger& t) { AddCondition(t, CON_VAR, 0, 0, 7); }, false},
