@@ -7,6 +7,7 @@
 #include "QmInterfaceManager.h"
 #include "QmGateProp.h"
 #include "QmMinimap.h"
+#include "QmPhysicsProp.h"
 #include "QmTriggerCommander.h"
 #include "QmTroopObject.h"
 #include "QmUtility.h"
@@ -238,6 +239,8 @@ void MoveGate(Item item)
 void PushProp(Item item)
 {
     CQmProp* pProp = item.GetParamProp(0);
+    if (pProp && !dynamic_cast<CQmDynamicProp*>(pProp) && !dynamic_cast<CQmBreakableProp*>(pProp))
+        Commander().ReportMissing("movable prop", item.GetParamString(0));
     const TWMapArea* pArea = item.GetParamArea(1);
     if (!pProp || !pArea)
         return;

@@ -432,6 +432,7 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
         {"Area", [](CTwTrigger& t) { AddCondition(t, CON_TROOP_IN_AREA, "Player", "Frd"); }, false, "area \"Frd\""},
         {"Prop", [](CTwTrigger& t) { AddCondition(t, CON_PROP_WAS_DESTROYED, "Brdge"); }, false, "prop \"Brdge\""},
         {"Whole", [](CTwTrigger& t) { AddCondition(t, CON_PROP_WAS_DESTROYED, "Tower"); }, false, "breakable prop \"Tower\""},
+        {"Fixed", [](CTwTrigger& t) { AddAction(t, ACT_PROP_PUSH, "Tower", "Ford", 9); }, true, "movable prop \"Tower\""},
         {"Second", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_TROOP_HP, "Second", 0, AT_MOST); }, true, nullptr},
         {"None", [](CTwTrigger& t) { AddCondition(t, CON_COMPARE_LEADER_HP, "Company", 0, AT_LEAST); }, false, "leader of \"Company\""},
         {"Orders", [](CTwTrigger& t) { AddAction(t, ACT_AISET, "Company", 99); }, true, "troop AI \"99\""},
