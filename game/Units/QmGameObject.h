@@ -25,6 +25,7 @@ enum UNIT_KIND
 /// Animation types that the code itself asks for; all others are a matter of the unit's data.
 enum ANI_TYPE
 {
+    ANI_MOUNT = 0,   // index 0 mounts from the left, 1 from the right, 2 dismounts
     ANI_STAND = 1,
     ANI_WALK = 2,
     ANI_RUN = 3,

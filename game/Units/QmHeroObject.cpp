@@ -25,7 +25,6 @@ constexpr int ORB_LEVELS_OF_ABILITY = 3;
 // Animations that only heroes have
 enum
 {
-    ANI_MOUNT = 0,   // index 0 mounts from the left, 1 from the right, 2 dismounts
     ANI_HOLD = 12,   // index 19
     ANI_AIR_ATTACK_1 = 13,
     ANI_ORB = 15,   // index 0 a burst begins, 1 it ends, 2 the ability

@@ -353,7 +353,10 @@ TEST_F(Units, AHorseCarriesTheHeroAndLetsHimGo)
     horse.ChangeAnimation(ANI_WALK, 0, 0, true);
     Press('K', 1);
     ASSERT_TRUE(Hero().IsMounted());
-    Run(60);
+    const float fBefore = horse.m_Cross.m_Position.z;
+    Press('W', 25);
+    EXPECT_NEAR(horse.m_Cross.m_Position.z, fBefore, 1) << "it waits until he sits";
+    Run(35);
     EXPECT_EQ(horse.GetCurAniType(), ANI_STAND);
     Press('W', 60);
     EXPECT_GT(horse.m_Cross.m_Position.z, 5500);
