@@ -1,14 +1,20 @@
 #include "TWFrameDummyView.h"
 #include "DlgChangeTrg.h"
 #include "MapDialogs.h"
+#include "QmEventCamera.h"
 #include "TWMapToolDoc.h"
+#include "TWMapTypes.h"
 #include "TWTriggerTextSelDlg.h"
 #include "TWTriggerTreeView.h"
 #include "TWTriggerTypes.h"
 #include "TriggerContentView.h"
 #include "resource.h"
+#include "winfile.h"
+#include <algorithm>
+#include <cstring>
 #include <optional>
 #include <set>
+#include <sstream>
 
 const MsgMap& CTWFrameDummyView::Map()
 {
@@ -98,11 +104,25 @@ constexpr struct
     int nCount;
 } COUNTS_IN_BATTLE[] = {{"PlayerID", 2}, {"MarkID", 15}, {"AIPathID", 128}};
 
-/// Finds the parameters that hold nothing, or the number of something that isn't there.
+/// The light sets that the game can change to.
+static std::set<int> ReadLightSets()
+{
+    std::string text, file;
+    ReadTextFile("Data\\Set\\LightSet.txt", text);
+    std::istringstream list(text);
+    std::set<int> sets;
+    int nCount = 0;
+    list >> nCount;
+    for (int nID = 0; nCount-- > 0 && list >> nID >> file;)
+        sets.insert(nID);
+    return sets;
+}
+
+/// Finds the parameters that hold nothing, or the number of something that isn't there, or a prop that cannot do what is asked.
 class CMissingValues
 {
 public:
-    explicit CMissingValues(CTWMapToolDoc& doc) : m_Doc(doc) {}
+    explicit CMissingValues(CTWMapToolDoc& doc) : m_Doc(doc) { m_Flights.Load("Data\\default.cam"); }
 
     /// "Effect, Area"; "": all is there.
     std::string Find(const CTwTriggerItem& item)
@@ -117,11 +137,11 @@ public:
 private:
     bool IsMissing(const TWTriggerDefaultData& param)
     {
+        const CString strKey = m_Doc.m_Triggers.GetParamName(param.m_nDefIndex);
         if (param.IsString())
-            return !param.GetString() || !*param.GetString();
+            return !param.GetString() || !*param.GetString() || IsUnfit(strKey, param.GetString());
         if (!param.IsInteger())
             return param.GetFloat() == -1;
-        const CString strKey = m_Doc.m_Triggers.GetParamName(param.m_nDefIndex);
         const int n = param.GetInt();
         if (n == -1)
             return true;
@@ -132,8 +152,26 @@ private:
             return !HasText(n);
         if (strKey == "TriggerID")
             return n < 0 || n >= int(m_Doc.m_Triggers.m_Triggers.size());
+        if (strKey == "CameraID")
+            return n < 0 || n >= CQmEventCamera::EVENT_CAM_MAX || !m_Flights.HasStatus(n);
+        if (strKey == "LightSetID")
+            return !m_LightSets.contains(n);
         return param.GetCtrlType() == TWTriggerDefaultData::TW_TG_CTRL_COMBOBOX &&
                !m_Doc.m_TriggerLists.GetComboItemEx(strKey.c_str(), n, nullptr);
+    }
+    /// Whether it is no gate, or neither breaks nor moves.
+    bool IsUnfit(const CString& strKey, const char* szProp)
+    {
+        if (FindNameReference(strKey.c_str()) != REFERENCE_PROP)
+            return false;
+        const auto& props = m_Doc.m_Props.GetProps();
+        const auto prop = std::find_if(props.begin(), props.end(), [=](const auto& p) { return strcmp(p->szName, szProp) == 0; });
+        const CTwPropSkinEntry* pKind = prop == props.end() ? nullptr : m_Doc.m_Props.FindKind((*prop)->nTypeID);
+        if (!pKind)
+            return false;
+        const TWSkinListLine& kind = pKind->Line;
+        return strKey == "GateID" ? kind.nPropType != PROP_TYPE_GATE
+                                  : kind.nPropType != PROP_TYPE_BRIDGE && !kind.nBroken && !kind.nDynamic;
     }
     bool HasText(int nID)
     {
@@ -146,6 +184,8 @@ private:
     }
 
     CTWMapToolDoc& m_Doc;
+    CQmEventCamera m_Flights;
+    const std::set<int> m_LightSets = ReadLightSets();
     std::optional<std::set<int>> m_Texts;   // read when the first one is asked for
 };
 
@@ -169,7 +209,7 @@ void CTWFrameDummyView::OnTestTrigger()
                     unknown.push_back(place);
             }
     }
-    const CString strIncomplete = GetReportLines("Here a name is empty, or a number is -1 or stands for nothing:", incomplete);
+    const CString strIncomplete = GetReportLines("These name nothing, or nothing that can do it:", incomplete);
     const CString strUnknown = GetReportLines("These do nothing in a battle:", unknown);
     if (!strIncomplete.empty() || !strUnknown.empty())
         AfxMessageBox((strIncomplete + (strIncomplete.empty() || strUnknown.empty() ? "" : "\n\n") + strUnknown).c_str());

@@ -549,7 +549,7 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
         AddAction(ACT_TIME_MARK, {15});
     });
     program.Command(ID_TEST_TRIGGER);
-    EXPECT_EQ(program.Boxes(), std::vector<CString>{"Here a name is empty, or a number is -1 or stands for nothing:\n"
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"These name nothing, or nothing that can do it:\n"
                                                     "1 - Contact: CON_TROOP_ATTACKED: Troop\n"
                                                     "3 - Victory: ACT_EFFECTFX_SET: Effect, Area\n"
                                                     "3 - Victory: ACT_MESSAGE_SHOW: Text number\n"
@@ -559,6 +559,26 @@ TEST_F(TriggerEditor, NamesThatAreGoneAreReported)
                                                     "3 - Victory: ACT_AISET: AI\n"
                                                     "3 - Victory: ACT_SET_GUARDIAN_TROOP: Player (0 or 1)\n"
                                                     "3 - Victory: ACT_TIME_MARK: Mark (0 to 14)"});
+
+    program.Run([] {
+        Manager().m_Triggers.back()->m_Actions.clear();
+        AddAction(ACT_CAM_SET, {1});
+        AddAction(ACT_CAM_SET, {99});
+        AddAction(ACT_EFFECT_FOG, {2, 0});
+        AddAction(ACT_EFFECT_FOG, {99, 0});
+        constexpr int nTent = 9;
+        Doc().m_Props.SelectKind(nTent);
+        strcpy(Doc().m_Props.Place({5000, 0, 12000}).at(0)->szName, "Tent");
+        AddAction(ACT_GATE_OPEN, {"Tent"});
+        AddAction(ACT_DESTROY_BRIDGE, {"Tent"});
+    });
+    program.Command(ID_TEST_TRIGGER);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>{"These name nothing, or nothing that can do it:\n"
+                                                    "1 - Contact: CON_TROOP_ATTACKED: Troop\n"
+                                                    "3 - Victory: ACT_CAM_SET: Camera\n"
+                                                    "3 - Victory: ACT_EFFECT_FOG: Light set\n"
+                                                    "3 - Victory: ACT_GATE_OPEN: Gate\n"
+                                                    "3 - Victory: ACT_DESTROY_BRIDGE: Prop"});
 }
 
 TEST_F(TriggerEditor, AKindThatTheListLacksCanBecomeItsFirst)
