@@ -89,6 +89,10 @@ bool CQmHeroObject::CanBeHitBy(const CSmartPtr& hAttacker)
 void CQmHeroObject::OnAnimationEnd()
 {
     constexpr int nJustNow = 15;
+    if (m_nAniType == ANI_FLINCH && !IsMounted() && IsInAir()) {
+        m_fFrame = m_fPrevFrame;   // who was struck in a jump doesn't run before he lands
+        return;
+    }
     const bool bHadToWait = m_nAniType == ANI_FLINCH || m_nAniType == ANI_HALT;
     CQmGameObject::OnAnimationEnd();
     m_nLoopCount = 0;

@@ -197,6 +197,12 @@ TEST_F(Units, WhoJumpsWhileHeRunsRunsOnWhenHeLands)
         }
         EXPECT_LE(nStops, c.nLongestStop) << c.szKeys;
     }
+    Press('K', 3);
+    Hero().ChangeAnimation(ANI_FLINCH, 0, 0, true);
+    while (Hero().m_Cross.m_Position.y > 0) {
+        EXPECT_EQ(Hero().GetCurAniType(), ANI_FLINCH) << "who is struck in a jump doesn't run in the air";
+        Run(1);
+    }
     SetKeyDown('W', false);
 }
 
