@@ -20,6 +20,7 @@
 #include "twkernel.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -193,10 +194,15 @@ CQmMenuManager::~CQmMenuManager() { DestroyAllScreens(); }
 
 // Keys
 
-void CQmMenuManager::Update() { PollInput(); }
+void CQmMenuManager::Update()
+{
+    const int nTop = GetTopScreenID();
+    m_nTopUpdates = std::exchange(m_nTop, nTop) == nTop ? m_nTopUpdates + 1 : 0;
+    PollInput();
+}
 
-/// A direction held down repeats its key; either stick gives directions. A player without a pad of his own may use all keys when it is his
-/// turn.
+/// A direction held down repeats its key, unless it was held before the screen opened: who pauses may be running. Either stick gives
+/// directions. A player without a pad of his own may use all keys when it is his turn.
 void CQmMenuManager::PollInput()
 {
     constexpr int nDelay = 20, nInterval = 5, nBothPads = -1;
@@ -205,7 +211,8 @@ void CQmMenuManager::PollInput()
     for (int nButton = 0; nButton <= INPUT_STICK_RIGHT; ++nButton) {
         const int nHeld = input.GetMenuButton(nPad, nButton);
         const bool bStick = nButton >= INPUT_STICK_LEFT, bDirection = nButton >= BUTTON_UP && nButton <= BUTTON_RIGHT;
-        if (nHeld != 1 && !((bStick || bDirection) && nHeld > nDelay && nHeld % nInterval == 1))
+        const bool bRepeats = (bStick || bDirection) && nHeld > nDelay && nHeld % nInterval == 1 && nHeld <= m_nTopUpdates;
+        if (nHeld != 1 && !bRepeats)
             continue;
         if (nHeld == 1)
             m_nLastPad = nPad != nBothPads ? nPad : input.GetMenuButton(0, nButton) == nHeld ? 0 : 1;

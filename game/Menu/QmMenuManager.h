@@ -157,8 +157,9 @@ private:
     bool LoadScreenLayout(int nID);
     ScreenList::const_iterator Find(int nID, const CQmMenuScreen* pScreen) const;
 
-    int m_nLastPad = 0;        // that pressed a button here
-    ScreenList m_ScreenList;   // the last one is the top
+    int m_nLastPad = 0;                   // that pressed a button here
+    int m_nTop = -1, m_nTopUpdates = 0;   // the top screen, and for how long
+    ScreenList m_ScreenList;              // the last one is the top
     std::deque<MENU_COMMAND> m_CommandQueue;
     std::vector<int> m_LoadedLayoutList;
     intptr_t m_hLoadingPage = 0;

@@ -94,6 +94,24 @@ TEST_F(Menus, TheChoicePassesOverAButtonThatTheLayoutLeavesOut)
     expectPassedOver("it is not there");
 }
 
+TEST_F(Menus, WhoPausesWhileHeRunsChoosesNothingByIt)
+{
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
+    const auto getFocus = [] { return TwUiSystem::GetInstance()->GetFocusWindow()->m_hClass; };
+    SetKeyDown('S', true);
+    Go({{'R', 1, SCREEN_PAUSE, 30}});
+    const int hFirst = getFocus();
+    Step(60);
+    EXPECT_EQ(getFocus(), hFirst);
+    SetKeyDown('S', false);
+    Step();
+    SetKeyDown('S', true);
+    Step(60);
+    EXPECT_EQ(getFocus(), hFirst + 4) << "the last one";
+    SetKeyDown('S', false);
+}
+
 TEST_F(Menus, KeysLeadOutOfASceneThatTakesNoFocus)
 {
     Step(2);
