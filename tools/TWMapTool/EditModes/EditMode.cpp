@@ -5,6 +5,8 @@
 #include "TWMapEditView.h"
 #include "ViewCamera.h"
 #include "resource.h"
+#include <algorithm>
+#include <cstdlib>
 #include <optional>
 
 // The camera
@@ -111,12 +113,45 @@ public:
     }
 };
 
-/// The brush's way to this place from where the mouse was before. Beside the land there is no place.
-BrushWay GoOn(std::optional<POINT>& last, std::optional<POINT> place)
+/// The brush's way on the ground while the mouse moves. Beside the land there is no place for it: it goes up to the edge.
+class CTwBrushTrack
 {
-    const std::optional<POINT> before = std::exchange(last, place);
-    return !place ? BrushWay() : before ? MakeBrushWay(*before, *place) : BrushWay{*place};
-}
+public:
+    using Pick = std::function<std::optional<POINT>(POINT mouse)>;
+
+    BrushWay GoOn(POINT mouse, const Pick& pick)
+    {
+        const Step now = {mouse, pick(mouse)}, before = m_Last.value_or(now);
+        const bool bFirst = !std::exchange(m_Last, now);
+        if (!now.Place && !before.Place)
+            return {};
+        const POINT from = before.Place ? *before.Place : FindEdge(mouse, before.Mouse, pick);
+        const POINT to = now.Place ? *now.Place : FindEdge(before.Mouse, mouse, pick);
+        BrushWay way = MakeBrushWay(from, to);
+        if (bFirst || !before.Place)
+            way.insert(way.begin(), from);
+        return way;
+    }
+
+private:
+    struct Step
+    {
+        POINT Mouse;
+        std::optional<POINT> Place;
+    };
+
+    /// The last place on the mouse's way from the land to beside it.
+    static POINT FindEdge(POINT inside, POINT outside, const Pick& pick)
+    {
+        while (std::max(std::abs(outside.x - inside.x), std::abs(outside.y - inside.y)) > 1) {
+            const POINT middle = {(inside.x + outside.x) / 2, (inside.y + outside.y) / 2};
+            (pick(middle) ? inside : outside) = middle;
+        }
+        return *pick(inside);
+    }
+
+    std::optional<Step> m_Last;
+};
 
 /// Paints while the left button is down; with Shift it erases.
 class CTwPaintMode : public CTwEditMode
@@ -126,7 +161,7 @@ public:
 
     bool OnLButtonDown(UINT nFlags, POINT point) override
     {
-        m_Last.reset();
+        m_Track = {};
         if (!(nFlags & MK_RBUTTON))
             PaintTo(nFlags, point);
         return true;
@@ -157,7 +192,7 @@ private:
     /// Paints all places on the way from where the mouse was before.
     void PaintTo(UINT nFlags, POINT point)
     {
-        const BrushWay way = GoOn(m_Last, Pick(GetRay(point)));
+        const BrushWay way = m_Track.GoOn(point, [this](POINT mouse) { return Pick(GetRay(mouse)); });
         if (way.empty())
             return;
         Paint(nFlags, way, !(nFlags & MK_SHIFT));
@@ -166,7 +201,7 @@ private:
     }
 
     MAP_PART m_nPart;
-    std::optional<POINT> m_Last;
+    CTwBrushTrack m_Track;
 };
 
 class CTwBlendDrawMode : public CTwPaintMode
@@ -271,7 +306,7 @@ public:
     {
         if (nFlags & MK_RBUTTON || !(nFlags & MK_CONTROL))
             return false;
-        if (const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(point))) {
+        if (const TwTerrainHit hit = Pick(point)) {
             m_Doc.m_Painter.FillCells({hit.x, hit.z}, GetValue(nFlags));
             m_Doc.CheckPoint(PART_CELL);
             m_View.Invalidate(false);
@@ -279,14 +314,19 @@ public:
         return true;   // the brush would reach over the borders of what was filled
     }
 
-    bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override { return MoveCamera(nFlags, delta) || PickPlace(point); }
+    bool OnMouseMove(UINT nFlags, POINT point, POINT delta) override { return MoveCamera(nFlags, delta) || MoveBrushCursor(Pick(point)); }
 
     void OnLButtonTrack(POINT point) override
     {
-        std::optional<POINT> last;
-        BrushWay way = GoOn(last, PickPlace(point));
+        CTwBrushTrack track;
+        const auto pick = [this](POINT mouse) {
+            const TwTerrainHit hit = Pick(mouse);
+            return hit ? std::optional(POINT{hit.x, hit.z}) : std::nullopt;
+        };
+        BrushWay way = track.GoOn(point, pick);
         Drag([&](UINT nFlags, POINT mouse) {
-            const BrushWay further = GoOn(last, PickPlace(mouse));
+            MoveBrushCursor(Pick(mouse));
+            const BrushWay further = track.GoOn(mouse, pick);
             way.insert(way.end(), further.begin(), further.end());
             if (way.empty())
                 return;
@@ -319,12 +359,7 @@ private:
                   {CELL_REGION, 0xC00000FF, "gate or bridge"},
                   {CELL_WALL, 0xC0660000, "wall"}};
 
-    /// The cell under the mouse, to which the brush goes.
-    std::optional<POINT> PickPlace(POINT mouse)
-    {
-        const TwTerrainHit hit = m_Doc.m_Grid.PickHalfCell(GetRay(mouse));
-        return MoveBrushCursor(hit) ? std::optional(POINT{hit.x, hit.z}) : std::nullopt;
-    }
+    TwTerrainHit Pick(POINT mouse) const { return m_Doc.m_Grid.PickHalfCell(GetRay(mouse)); }
     BYTE GetValue(UINT nFlags) const { return nFlags & MK_SHIFT ? BYTE(CELL_UNPAINTED) : VALUES[m_nValue].nValue; }
 
     size_t m_nValue = 1;

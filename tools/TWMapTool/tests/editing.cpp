@@ -76,17 +76,20 @@ TEST_F(MapTool, QuickStrokesLeaveNoGaps)
     EXPECT_GT(GetRValue(program.Pixel(View(), red.x, red.y)), GetRValue(program.Pixel(View(), green.x, green.y)) + 60);
 }
 
-TEST_F(MapTool, StrokesMayBeginBesideTheLand)
+TEST_F(MapTool, StrokesReachTheEdgeOfTheLand)
 {
     Start();
     m_pProgram->Run([] { Doc().m_Scene.m_Camera.m_Position.y *= 1.5f; });   // so that it is seen
+    const float fEnd = m_pProgram->Run([] { return float(Doc().m_Map.m_Height.nCellsX) * MAP_CELL_SIZE; });
     m_pProgram->Command(ID_BRUSH_FIRST + 2);
-    m_pProgram->Command(ID_MODE_HEIGHT);
-    DragOver({{-1500, 20000}, {10000, 20000}});
-    EXPECT_GT(HeightAt(10000, 20000), 0);
-    m_pProgram->Command(ID_MODE_ATTRIBUTE);
-    DragOver({{-1500, 20000}, {10000, 20000}});
-    EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Cells.GetCell(100, 200); }), CELL_BLOCKED);
+    for (const UINT nMode : {ID_MODE_HEIGHT, ID_MODE_ATTRIBUTE}) {
+        m_pProgram->Command(nMode);
+        DragOver({{-1500, 20000}, {10000, 20000}, {fEnd + 1500, 20000}});
+    }
+    for (const float x : {300.0f, 5000.0f, 10000.0f, fEnd - 300}) {
+        EXPECT_GT(HeightAt(x, 20000), 0) << x;
+        EXPECT_EQ(m_pProgram->Run([=] { return Doc().m_Cells.GetCell(int(x / ATTRIBUTE_CELL_SIZE), 200); }), CELL_BLOCKED) << x;
+    }
 }
 
 TEST_F(MapTool, AStrokeEndsWhenTheButtonCameUpOverAMessage)
