@@ -354,7 +354,7 @@ private:
         BYTE nValue;
         DWORD nColor;   // as the attribute view shows it
         const char* szName;
-    } VALUES[] = {{CELL_ROUGH, 0xC000FF00, "troops only"},
+    } VALUES[] = {{CELL_ROUGH, 0xC000FF00, "small obstacle"},
                   {CELL_BLOCKED, 0xC0FF0000, "blocked"},
                   {CELL_REGION, 0xC00000FF, "gate or bridge"},
                   {CELL_WALL, 0xC0660000, "wall"}};
