@@ -47,6 +47,7 @@ public:
         try {
             while (m_Token != m_Tokens.end() && !m_Token->IsKeyword("AI_END"))
                 ReadStatement();
+            NameOpenElement();
             NameUnknownVariables();
         } catch (const SyntaxError&) {
             TwConsolePrint("%s%s", DescribePlace().c_str(), m_Expected.c_str());
@@ -210,7 +211,18 @@ private:
 
     AI_ELEMENT& Element() { return m_Element ? *m_Element : throw SyntaxError(); }
 
-    void StartElement() { m_Element.emplace(); }
+    void StartElement()
+    {
+        NameOpenElement();
+        m_Element.emplace();
+    }
+
+    /// Only those with an end are kept.
+    void NameOpenElement() const
+    {
+        if (m_Element)
+            TwConsolePrint("%s: the AI_ELEMENT before has no AI_ELEMENT_END", DescribePlace().c_str());
+    }
 
     void EndElement()
     {

@@ -223,8 +223,13 @@ TEST_F(Scripts, OfUnitsNameTheirMistakes)
                      "AI_ACTION DO_SET_INT \"none\" 1 AI_ACTION_END AI_ELEMENT_END\n"
                      "AI_GLOBAL_VARIABLE \"late\" 0 0 AI_GLOBAL_VARIABLE_END"));
     EXPECT_TRUE(TakeConsole().ends_with(": AI_GLOBAL_VARIABLE has no \"none\"\n"));
+    for (const char* szOpen : {"AI_ELEMENT AI_CON AI_CON_END\nAI_END", "AI_ELEMENT\nAI_ELEMENT AI_ELEMENT_END", "AI_ELEMENT"}) {
+        EXPECT_TRUE(Load(szOpen));
+        EXPECT_TRUE(TakeConsole().ends_with(": the AI_ELEMENT before has no AI_ELEMENT_END\n")) << szOpen;
+    }
     EXPECT_TRUE(Load(""));
     EXPECT_TRUE(Load("AI_ELEMENT AI_ELEMENT_END AI_END 5 nonsense"));
+    EXPECT_EQ(TakeConsole(), "");
 }
 
 TEST_F(Scripts, SurviveDamage)
