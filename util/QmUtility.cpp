@@ -27,6 +27,7 @@ void SetRandomSeed(DWORD nSeed) { gameSeed = nSeed; }
 DWORD GetRandomSeed() { return gameSeed; }
 
 DWORD RandomInt(DWORD nCount) { return nCount ? NextRandom(gameSeed) % nCount : 0; }
+DWORD RandomChoice(DWORD nCount) { return nCount ? DWORD(ULONGLONG(NextRandom(gameSeed)) * nCount >> 32) : 0; }
 float RandomFloat(float fA, float fB) { return Between(NextRandom(gameSeed), fA, fB); }
 int RandomRange(int nA, int nB) { return InRange(NextRandom(gameSeed), nA, nB); }
 

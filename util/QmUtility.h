@@ -9,6 +9,7 @@
 void SetRandomSeed(DWORD nSeed);
 DWORD GetRandomSeed();
 DWORD RandomInt(DWORD nCount);           // 0 to nCount - 1; 0 for 0, which draws nothing
+DWORD RandomChoice(DWORD nCount);        // the same, for draws in a row: of two, RandomInt takes each by turns
 float RandomFloat(float fA, float fB);   // between both, never the larger one
 int RandomRange(int nA, int nB);         // both included
 

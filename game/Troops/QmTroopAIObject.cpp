@@ -518,7 +518,7 @@ bool CQmTroopAIObject::WalkRandomPath(Arguments& arguments)
     ForEachAIPath(nFirst, nLast, [&](const TWMapPath& path) { bWalks |= state.nState == TROOP_MOVE_PATH && state.pPath == &path; });
     if (bWalks)
         return true;
-    const int nSlot = nFirst + int(RandomInt(DWORD(std::max(nLast - nFirst + 1, 0))));
+    const int nSlot = nFirst + int(RandomChoice(DWORD(std::max(nLast - nFirst + 1, 0))));
     const TWMapPath* pPath = nullptr;
     ForEachAIPath(nSlot, nSlot, [&](const TWMapPath& path) { pPath = &path; });
     if (!pPath || pPath->vecPoint.empty() || !IsBeforePathEnd(*pPath, bForward))

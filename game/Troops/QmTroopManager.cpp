@@ -316,7 +316,7 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
         const CTwCross frame = bLeads ? formation.GetLeaderPlace() : formation.GetPlace(i);
         CQmGameObject* pRider = nullptr;
         int nRider = -1;
-        const int nPick = nKinds > 0 ? int(RandomInt(nKinds)) : -1;
+        const int nPick = nKinds > 0 ? int(RandomChoice(nKinds)) : -1;
         if (nPick != -1 || bLeads) {
             nRider = bLeads ? record.nLeader : record.nUnit[nPick];
             pRider = AddUnit(pWorld, *pTroop, nRider, record.nTeam, record.nSide, frame, SMALLEST_UNIT, LARGEST_UNIT);
@@ -328,7 +328,7 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
             }
         }
         if (nHorseKinds > 0) {
-            const int nHorse = record.nHorse[RandomInt(nHorseKinds)];
+            const int nHorse = record.nHorse[RandomChoice(nHorseKinds)];
             CQmGameObject* pHorse = AddUnit(pWorld, *pTroop, nHorse, record.nTeam, record.nSide, frame, 1, 1);
             if (pHorse && pRider) {
                 GiveAI(*pHorse, HorseScript(nRider, nHorse));

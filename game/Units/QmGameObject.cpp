@@ -67,7 +67,7 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
     m_nUnitIndex = nUnitIndex;
     m_pUnitSOX = pRecord;
 
-    const int nVariation = int(RandomInt(pRecord->nSkinVariation)) + 1;
+    const int nVariation = int(RandomChoice(pRecord->nSkinVariation)) + 1;
     const std::string skinFile = std::string(pRecord->szFolder) + pRecord->szSkin + std::to_string(nVariation) + ".skin";
     const int nSkin = Kernel().ShareSkin(skinFile.c_str());
     m_nAniSet = Kernel().LoadAni(-1, pRecord->szAni, true);
@@ -119,7 +119,7 @@ void CQmGameObject::LoadParts()
             nChoice = groupChoice[part.nGroup];
         }
         if (nChoice < 0)
-            nChoice = int(RandomInt(DWORD(part.partNames.size())));
+            nChoice = int(RandomChoice(DWORD(part.partNames.size())));
         if (part.nSelection == PART_WORN)
             groupChoice[part.nGroup] = nChoice;
         nChoice = std::min(nChoice, int(part.partNames.size()) - 1);

@@ -84,6 +84,9 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     TWMapTroop& boss = AddTroop("Boss", -1, ENEMIES, 16000, 9000);
     boss.nLeader = CAPTAIN;
     boss.nTotalHP = 900;
+    TWMapTroop& mixed = AddTroop("Mixed", SPEARMAN, FRIENDS, 5000, 13000);
+    mixed.nUnit[1] = ARCHER;
+    mixed.nColumns = 10;
     Start();
 
     const CQmTroopObject& company = Troop("Company");
@@ -106,6 +109,11 @@ TEST_F(Troops, AreMadeAsTheMapSays)
     EXPECT_EQ(Troop("Boss").GetUnitCount(), 1);   // a leader without men
     EXPECT_EQ(Troop("Boss").GetTotalHP(), 900);
     EXPECT_TRUE(bool(Troop("Boss").GetLeader()));
+
+    const std::vector<CSmartPtr>& men = Troop("Mixed").m_UnitList;
+    const auto nArchers = std::count_if(men.begin(), men.end(), [](const CSmartPtr& h) { return ToUnit(h)->m_nUnitIndex == ARCHER; });
+    EXPECT_GT(nArchers, 4);
+    EXPECT_LT(nArchers, 16);
 }
 
 TEST_F(Troops, FaceWhereTheMapToolSays)
