@@ -156,6 +156,7 @@ void CParser::ParseText(std::string_view written, CTokenList& list)
     const std::string known = FromEditor(written, m_nCodePage);
     std::string_view text = known;
     m_pList = &list;
+    m_bInComment = false;
     m_nLine = 0;
     m_nFile = m_FileName.empty() ? 0 : -1;
     while (!text.empty()) {

@@ -120,6 +120,7 @@ TEST_F(Scripts, ReplaceMacros)
         std::string included, main, tokens;
     } cases[] = {
         {"#define N 5", "N", "Integer: 5"},
+        {"#define N 5", "N /* ends with its file", "Integer: 5"},
         {"#define F(a,b) a b", "F(1,2)", "Integer: 1|Integer: 2"},
         {"#define A B\n#define B 7\n#define A 9", "A", "Integer: 7"},
         {"#define L 1 \\\n 2\nx", "L", "Variable: x|Integer: 1|Integer: 2"},
