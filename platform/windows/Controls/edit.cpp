@@ -216,8 +216,9 @@ public:
         if (nMessage == WM_SETFOCUS || nMessage == WM_KEYDOWN)
             m_bEntered = nMessage == WM_SETFOCUS;
         const LRESULT nResult = EditControl::Process(nMessage, wParam, lParam);
-        if (nMessage == WM_LBUTTONUP && IsAlive() && std::exchange(m_bEntered, false))
-            SelectNumber();
+        const bool bClicked = nMessage == WM_LBUTTONUP && std::exchange(m_bEntered, false);
+        if (IsAlive() && ((bClicked && !m_pEdit->hasSelectedText()) || nMessage == WM_LBUTTONDBLCLK))
+            SelectNumber();   // a double click alone leaves out its sign
         return nResult;
     }
 
@@ -276,7 +277,7 @@ private:
     {
         bool bNumber = false;
         m_pEdit->text().toDouble(&bNumber);
-        if (bNumber && !m_pEdit->hasSelectedText())
+        if (bNumber)
             m_pEdit->selectAll();
     }
 

@@ -298,6 +298,10 @@ TEST(Edit, TheFirstClickIntoANumberTakesAllOfIt)
     program.Click(hNumber, 2, 10);
     program.Type("1");
     EXPECT_EQ(program.Text(hNumber), "134");
+    program.Run([=] { SetWindowTextA(hNumber, "-1"); });
+    program.DoubleClick(hNumber, 10, 10);
+    program.Type("3");   // the sign goes, too
+    EXPECT_EQ(program.Text(hNumber), "3");
 }
 
 TEST(Edit, TellsOfChangesAsItsKindDoes)
