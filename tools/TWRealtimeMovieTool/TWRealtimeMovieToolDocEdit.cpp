@@ -680,7 +680,7 @@ bool CTWRealtimeMovieToolDoc::SetKeyTime(const MovieEntity& key)
     for (int i = 0; i < key.nKey; ++i)
         nTime = (nBefore = nTime) + getWay(i);
     const bool bEventStartsIt = bFirst && m_Bridge.GetMovie()->GetCameraEventAt(nNow, pCamera);
-    if (nNow < nBefore || (!bLast && nNow > nTime + getWay(key.nKey)) || bEventStartsIt)
+    if ((!bFirst && nNow <= nBefore) || (!bLast && nNow >= nTime + getWay(key.nKey)) || bEventStartsIt)
         return false;
     const auto setWay = [&](int nKey, int nFrames) {
         RM_COMMAND_PARAM param = MakeParam(key, RMT_KEY_DURATION);

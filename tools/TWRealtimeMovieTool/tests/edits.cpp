@@ -374,10 +374,12 @@ TEST_F(MovieEdits, APointsTimeIsItsOwn)
         work.SetFrame(10);
         EXPECT_TRUE(Doc().SetKeyTime(key(0)));
         EXPECT_EQ(getWays(), (std::vector<int>{60, 30, 60})) << "it sets off later, and arrives when it did";
-        work.SetFrame(130);
-        EXPECT_FALSE(Doc().SetKeyTime(key(1))) << "the next one lies between";
-        Doc().UpdateCameraKey(key(1));   // is framed anew
-        EXPECT_EQ(getWays(), (std::vector<int>{60, 30, 60}));
+        for (const int nFrame : {10, 100, 130}) {
+            work.SetFrame(nFrame);
+            EXPECT_FALSE(Doc().SetKeyTime(key(1))) << nFrame << " isn't between its neighbours";
+            Doc().UpdateCameraKey(key(1));   // is framed anew
+            EXPECT_EQ(getWays(), (std::vector<int>{60, 30, 60}));
+        }
         Doc().InsertCameraKey(key(1));
         Doc().RemoveEntity(key(1));
         EXPECT_EQ(getWays(), (std::vector<int>{60, 30, 60})) << "a point that goes leaves the others their times";
