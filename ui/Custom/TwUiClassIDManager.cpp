@@ -119,8 +119,9 @@ void TwUiClassIDManager::Sort()
 
 const TwUiClassIDManager::ClassInfo* TwUiClassIDManager::Find(int nID) const
 {
-    const auto found = std::find_if(m_pClassInfo.begin(), m_pClassInfo.end(), [=](const ClassInfo& info) { return info.nID == nID; });
-    return found == m_pClassInfo.end() ? nullptr : &*found;
+    const auto found = std::lower_bound(m_pClassInfo.begin(), m_pClassInfo.end(), unsigned(nID),
+                                        [](const ClassInfo& info, unsigned n) { return unsigned(info.nID) < n; });
+    return found == m_pClassInfo.end() || found->nID != nID ? nullptr : &*found;
 }
 
 bool TwUiClassIDManager::Has(const ClassInfo& info) const

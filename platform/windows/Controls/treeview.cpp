@@ -11,6 +11,7 @@ struct TreeItem
     UINT nState = 0;
     mutable int nWidth = 0;        // of the label; 0: to be measured
     TreeItem* pParent = nullptr;   // of a top item: the invisible root
+    size_t nPlace = 0;             // in its children, unless some before it came or went since
     std::vector<std::unique_ptr<TreeItem>> children;
 };
 
@@ -85,9 +86,11 @@ public:
     static TreeItem* Sibling(const TreeItem& item, int nStep)
     {
         const auto& siblings = item.pParent->children;
-        const auto it = std::find_if(siblings.begin(), siblings.end(), [&](const auto& p) { return p.get() == &item; });
-        const ptrdiff_t i = it - siblings.begin() + nStep;
-        return i >= 0 && size_t(i) < siblings.size() ? siblings[size_t(i)].get() : nullptr;
+        if (item.nPlace >= siblings.size() || siblings[item.nPlace].get() != &item)
+            for (size_t i = 0; i < siblings.size(); ++i)
+                siblings[i]->nPlace = i;
+        const size_t nSibling = item.nPlace + size_t(nStep);   // far beyond the end before the first
+        return nSibling < siblings.size() ? siblings[nSibling].get() : nullptr;
     }
 
     /// Rows that are not folded away, from top to bottom.
