@@ -519,7 +519,7 @@ TEST_F(Throng, WhoHasRunFarToAnEnemyStaysThere)
     for (const int nSide : {FRIENDS, ENEMIES}) {
         TWMapTroop& troop = AddTroop(nSide == FRIENDS ? "Company" : "Hunter", nSide == FRIENDS ? SPEARMAN : ARCHER, nSide, 12000, 12000);
         troop.nColumns = troop.nRows = nSide == FRIENDS ? 2 : 1;
-        troop.nSpacing = nSide == FRIENDS ? 1 : 32;   // he stands half as far from the middle
+        troop.nSpacing = nSide == FRIENDS ? 1 : 40;   // he stands half as far from the middle
         troop.nTotalHP = 1000000;
     }
     Start();
@@ -879,6 +879,21 @@ TEST_F(Throng, ArchersShootOverTheHillBetweenThem)
     Run(60 * 60);
     EXPECT_LT(Troop("Company").GetHPPercent(), 100);
     EXPECT_LT(Troop("Hillmen").GetHPPercent(), 100);
+}
+
+TEST_F(Throng, ArchersShootInATroopThatFightsHandToHand)
+{
+    constexpr int nShoots = 7;
+    TWMapTroop& company = AddTroop("Company", ARCHER, FRIENDS, 8000, 8000);
+    company.nType = TROOPTYPE_MELEE;
+    company.nSpacing = 10;   // not all have an enemy at hand
+    AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 9500);
+    Start();
+    bool bShoots = false;
+    for (int i = 0; i < 300; ++i, Run(1))
+        for (const CSmartPtr& hArcher : Troop("Company").m_UnitList)
+            bShoots |= ToUnit(hArcher)->GetCurAniType() == nShoots;
+    EXPECT_TRUE(bShoots);
 }
 
 TEST_F(Throng, ArchersShootAtRidersAndNotAtTheHorsesOfTheFallen)
