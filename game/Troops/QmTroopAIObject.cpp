@@ -377,17 +377,16 @@ bool CQmTroopAIObject::Avoid(Arguments& arguments)
     const float fRange = arguments.Distance();
     const auto feared = arguments.Filters();
     FindOthers(fRange);
+    const auto target =
+        std::find_if(m_FoundTroops.begin(), m_FoundTroops.end(), [&](const CSmartPtr& h) { return Passes(*ToTroop(h), wanted); });
+    if (target == m_FoundTroops.end())
+        return false;
     static std::vector<CSmartPtr> avoid;   // keeps its memory
     avoid.clear();
-    for (const CSmartPtr& hTroop : m_FoundTroops) {
-        if (Passes(*ToTroop(hTroop), wanted)) {
-            m_pTroop->MoveMercifully(hTroop, avoid);
-            return true;
-        }
-        if (Passes(*ToTroop(hTroop), feared))
-            avoid.push_back(hTroop);
-    }
-    return false;
+    std::copy_if(m_FoundTroops.begin(), m_FoundTroops.end(), std::back_inserter(avoid),
+                 [&](const CSmartPtr& h) { return h != *target && Passes(*ToTroop(h), feared); });
+    m_pTroop->MoveMercifully(*target, avoid);
+    return true;
 }
 
 bool CQmTroopAIObject::Retreat(Arguments& arguments)

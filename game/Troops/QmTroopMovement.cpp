@@ -322,22 +322,31 @@ bool CQmTroopObject::FollowTarget()
     return m_bFollowRoute;
 }
 
+/// Straight to the target, or as little beside it as leads past those to be avoided. It can't keep away from who stands at the target.
 vector2 CQmTroopObject::SteerToTarget() const
 {
-    constexpr float fIgnoredAtTarget = 1000, fFear = 4000, fWeight = 0.0001f, fLookAhead = 80;   // the last one in steps
+    constexpr float fSight = 4000, fMargin = 300, fTurn = D3DX_PI / 12, fLookAhead = 80;   // the last one in steps
+    constexpr int nMostTurns = 12;                                                         // to the left and right in turn
     const vector2 here = GetPositionXZ();
     const CQmTroopObject& target = *ToTroop(m_State.hTarget);
-    vector2 direction = target.GetPositionXZ() - here;
-    direction.normalize();
-    for (const CSmartPtr& hTroop : m_AvoidList) {
-        const CQmTroopObject* pTroop = ToTroop(hTroop);
-        if (!pTroop || target.GetDistance(pTroop->GetPositionXZ()) < fIgnoredAtTarget)
-            continue;
-        const float fDistance = GetDistance(pTroop->GetPositionXZ());
-        if (fDistance > 0 && fDistance < fFear)
-            direction += (here - pTroop->GetPositionXZ()) * ((fFear - fDistance) * fWeight / fDistance);
+    vector2 ahead = target.GetPositionXZ() - here;
+    ahead.normalize();
+    const auto isFree = [&](const vector2& direction) {
+        return std::none_of(m_AvoidList.begin(), m_AvoidList.end(), [&](const CSmartPtr& hTroop) {
+            const CQmTroopObject* pTroop = ToTroop(hTroop);
+            const float fRoom = pTroop ? m_fRadius + pTroop->m_fRadius + fMargin : 0;
+            if (!pTroop || pTroop->IsEliminated() || target.GetDistance(pTroop->GetPositionXZ()) < fRoom)
+                return false;
+            const vector2 way = pTroop->GetPositionXZ() - here;
+            const float fAlong = DotProduct(way, direction), fBeside = direction.x * way.y - direction.y * way.x;
+            return fAlong > 0 && fAlong < fSight && std::abs(fBeside) < fRoom;
+        });
+    };
+    vector2 direction = ahead;
+    for (int i = 1; i <= nMostTurns && !isFree(direction); ++i) {
+        const float fAngle = float((i + 1) / 2) * (i % 2 ? fTurn : -fTurn), c = std::cos(fAngle), s = std::sin(fAngle);
+        direction = {ahead.x * c - ahead.y * s, ahead.x * s + ahead.y * c};
     }
-    direction.normalize();
     return here + direction * (m_fSpeed * m_fSpeedScale * fLookAhead);
 }
 

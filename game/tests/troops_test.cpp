@@ -257,6 +257,22 @@ TEST_F(Troops, GoRoundAWallToTheTroopThatTheyChose)
     }
 }
 
+TEST_F(Troops, GoPastThoseWhomTheyAvoid)
+{
+    AddTroop("Wolves", RAIDER, ENEMIES, 9000, 5000);
+    AddTroop("Bowmen", ARCHER, FRIENDS, 9000, 15000);
+    AddTroop("Company", SPEARMAN, FRIENDS, 9000, 10000);
+    for (const char* szOrder :
+         {"TAI_CLOSE_IN \"+\" F_OTHER_SIDE \"+\" F_RANGE 2 20000", "TAI_AVOID \"+\" F_RANGE 20000 \"+\" F_OTHER_SIDE \"+\" F_MELEE"}) {
+        m_TroopAI = "AIDef Id 1 Name \"Go\" TAI_IF_MELEE 1 Fight " + std::string(szOrder) + " Fight: TAI_KEEP AIDefEnd";
+        m_Map.m_vecTroop[1].nTroopAI = 1;
+        Start();
+        for (int i = 0; i < 2000 && !Troop("Wolves").HasMeleeTargets(); ++i)
+            Run(1);
+        EXPECT_TRUE(Troop("Wolves").IsMeleeTarget(Troop("Bowmen").m_hSelf)) << szOrder;
+    }
+}
+
 TEST_F(Troops, KeepTheirFrontWhileTheyWaitForTheirMen)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 5100, 5150);
