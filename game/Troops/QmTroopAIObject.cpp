@@ -418,14 +418,17 @@ bool CQmTroopAIObject::KeepRange(Arguments& arguments)
         const CSmartPtr hTarget = FindNearestTroop(fRange, targetFilters);
         if (hTarget)
             m_pTroop->AttackTroop(hTarget);
-        else if (m_pTroop->m_State.nState == TROOP_MOVE)
+        else if (m_pTroop->m_State.nState == TROOP_MOVE || m_pTroop->m_State.nState == TROOP_RETREAT)
             m_pTroop->Stop();   // its way leads beyond
         return bool(hTarget);
     }
     vector2 way = pReference->GetPositionXZ() - m_pTroop->GetPositionXZ();
     way.normalize();
-    const vector2 point = m_pTroop->GetPositionXZ() + way * float(nDistance > nFarthest ? nNearest : -nNearest);
-    m_pTroop->MoveToPoint(point.x, point.y);
+    const vector2 here = m_pTroop->GetPositionXZ(), step = way * float(nNearest);
+    if (nDistance > nFarthest)
+        m_pTroop->MoveToPoint(here.x + step.x, here.y + step.y);
+    else
+        m_pTroop->RetreatToPoint(here.x - step.x, here.y - step.y);   // until somebody runs it down
     return false;
 }
 

@@ -452,7 +452,7 @@ TEST_F(Troops, FollowTheirScripts)
         {"attacks", "TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_FLYING 4000", TROOP_MOVE_ATTACK, 8000, 11000},
         {"sees no one so near", "TAI_ATTACK \"+\" F_OTHER_SIDE 2000", TROOP_IDLE, 0, 0},
         {"flees", "TAI_RETREAT \"+\" F_OTHER_SIDE 5000", TROOP_RETREAT, 8000, 6000},
-        {"keeps a distance", "TAI_KEEP_RANGE \"+\" F_OTHER_SIDE 3500 6000 \"+\" F_OTHER_SIDE 100 TAI_KEEP", TROOP_MOVE, 8000, 4500},
+        {"keeps a distance", "TAI_KEEP_RANGE \"+\" F_OTHER_SIDE 3500 6000 \"+\" F_OTHER_SIDE 100 TAI_KEEP", TROOP_RETREAT, 8000, 4500},
         {"jumps", "TAI_IF_ENEMY 0 0 4000 Flee TAI_ATTACK \"+\" F_OTHER_SIDE 9000 Flee: TAI_RETREAT \"+\" F_OTHER_SIDE 5000", TROOP_RETREAT,
          8000, 6000},
         {"is unhurt", "TAI_IF_HP \"<=\" 99 Flee TAI_ATTACK \"+\" F_OTHER_SIDE 9000 Flee: TAI_KEEP", TROOP_MOVE_ATTACK, 8000, 11000},
@@ -662,24 +662,22 @@ TEST_F(Troops, ThatShootTakeHisFriendsWhenTheHeroIsNearer)
 /// All men run equally fast: the chase used to go to the edge of the map, and round it for ever.
 TEST_F(Troops, RunDownThoseWhoFlee)
 {
-    m_TroopAI = "AIDef Id 1 Name \"Infantry\"\n"
-                "    TAI_ATTACK \"+\" F_OTHER_SIDE 40000\n"
-                "AIDefEnd\n"
-                "AIDef Id 2 Name \"Cowards\"\n"
-                "    TAI_RETREAT \"+\" F_OTHER_SIDE 3500\n"
-                "AIDefEnd\n";
     AddTroop("Company", SPEARMAN, FRIENDS, 12000, 10500).nTroopAI = 1;
     AddTroop("Slingers", SLINGER, ENEMIES, 12000, 12000).nTroopAI = 2;
-    Start();
-    const CQmTroopObject& slingers = Troop("Slingers");
-    for (const CSmartPtr& hMan : slingers.m_UnitList)
-        ToUnit(hMan)->m_nHP = ToUnit(hMan)->m_nMaxHP / 4;
-    Run(120);
-    EXPECT_EQ(slingers.m_State.nState, TROOP_RETREAT);
-    CQmCameraObject::GetCamera(0)->SetTarget(slingers.GetUnit(0));
-    Run(60 * 180);
-    EXPECT_EQ(slingers.GetLiveUnitCount(), 0);
-    EXPECT_LT(slingers.GetDistance({12000, 12000}), 5000);
+    for (const char* szOrder : {"TAI_RETREAT \"+\" F_OTHER_SIDE 3500", "TAI_KEEP_RANGE \"+\" F_OTHER_SIDE 3500 6000 TAI_KEEP"}) {
+        m_TroopAI = "AIDef Id 1 Name \"Infantry\" TAI_ATTACK \"+\" F_OTHER_SIDE 40000 AIDefEnd AIDef Id 2 Name \"Cowards\" " +
+                    std::string(szOrder) + " AIDefEnd";
+        Start();
+        const CQmTroopObject& slingers = Troop("Slingers");
+        for (const CSmartPtr& hMan : slingers.m_UnitList)
+            ToUnit(hMan)->m_nHP = ToUnit(hMan)->m_nMaxHP / 4;
+        Run(120);
+        EXPECT_EQ(slingers.m_State.nState, TROOP_RETREAT) << szOrder;
+        CQmCameraObject::GetCamera(0)->SetTarget(slingers.GetUnit(0));
+        Run(60 * 180);
+        EXPECT_EQ(slingers.GetLiveUnitCount(), 0) << szOrder;
+        EXPECT_LT(slingers.GetDistance({12000, 12000}), 5000) << szOrder;
+    }
 }
 
 TEST_F(Troops, LeaveTheFallenWhenTheyAreSentAway)
