@@ -397,8 +397,9 @@ void CQmCameraObject::Follow()
     Place(frame, RiseIntoView(m_vSmoothEye, aim));
     m_bGlides = true;
     const D3DXVECTOR3 way = frame.GetPosition() - aim;
-    const float fTilt = m_fDistance * std::clamp(way.y / m_fDistance - fLevel, 0.0f, m_nLift * fTiltPerLift);
-    frame.LookAt(aim + D3DXVECTOR3(0, fTilt, 0), &UPWARDS);
+    const float fHigh = way.y / m_fDistance - fLevel, fMost = m_nLift * fTiltPerLift;
+    const float fTilt = std::max(std::min(fHigh, 2 * fMost - fHigh), 0.0f);   // from above a hill it would lose him, and see no farther
+    frame.LookAt(aim + D3DXVECTOR3(0, m_fDistance * fTilt, 0), &UPWARDS);
 }
 
 // Event cameras

@@ -173,6 +173,25 @@ TEST_F(Camera, SeesHimAndWhatStrikesFarAhead)
     EXPECT_NEAR(std::atan2(way.x, way.z), std::atan2(Get().m_Cross.m_ZVector.x, Get().m_Cross.m_ZVector.z), 0.1f);
 }
 
+/// The camera is above the ridge behind him; from there it cannot see both.
+TEST_F(Camera, ShowsHimRatherThanWhatStrikesFarAhead)
+{
+    constexpr float fHalfPicture = 0.2f;
+    StartGreyford();
+    while (Get().IsEventControlled() || GetFrameCount() < 60)
+        Run(1);
+    Hero().PlaceOnWorld(13900, 16400);
+    const D3DXVECTOR3 strike = Hero().m_Cross.GetPosition() - D3DXVECTOR3(5000, 0, 0);
+    Hero().m_Cross.LookAt(strike, nullptr);
+    Get().SetTarget(Hero().GetHandle());
+    for (int i = 0; i < 200; ++i) {
+        Get().LookAhead(strike);
+        Run(1);
+    }
+    const D3DXVECTOR3 way = Hero().m_Cross.GetPosition() + D3DXVECTOR3(0, 100, 0) - GetEye();
+    EXPECT_LT(std::asin(Get().m_Cross.m_ZVector.y) - std::asin(way.y / Length(way)), fHalfPicture * 0.8f);
+}
+
 /// A slinger stands on the watchtower, high above the way from the camera to the hero.
 TEST_F(Camera, LooksBelowWhoStandsOnATower)
 {
