@@ -326,7 +326,7 @@ TEST_F(UiFiles, ALayerInALayerKeepsItsControls)
     }
 }
 
-TEST_F(UiFiles, ASaveThatFailsLeavesTheOldFile)
+TEST_F(UiFiles, TellWhenTheyCannotBeSaved)
 {
     Write("a.uit", ALL_OF_IT);
     Open("a.uit");
