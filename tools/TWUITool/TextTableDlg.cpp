@@ -122,9 +122,21 @@ bool CTextTableDlg::AddText(int nID, const CString& strText, const CString& strD
     return nID != -1 && g_TextTableSet.Add(nID, ToLanguageText(strText).c_str(), strDefine.empty() ? nullptr : strDefine.c_str());
 }
 
+int CTextTableDlg::FindFreeID()
+{
+    const int nID = g_TextTableSet.FindFreeID();
+    if (nID == -1)
+        MessageBox(("No number up to " + std::to_string(MAX_TEXT_ID) + " is free. Remove a text that nobody uses.").c_str(), "Warning!!",
+                   MB_OK | MB_ICONWARNING);
+    return nID;
+}
+
 void CTextTableDlg::OnNew()
 {
-    CEditTextTable dialog(g_TextTableSet.FindFreeID(), "", "", this);
+    const int nFree = FindFreeID();
+    if (nFree == -1)
+        return;
+    CEditTextTable dialog(nFree, "", "", this);
     if (dialog.DoModal() != IDOK || !AddText(dialog.m_nID, dialog.m_strText, dialog.m_strDefine))
         return;
     m_nID = dialog.m_nID;
@@ -253,8 +265,8 @@ bool CTextTableDlg::CommitCellEdit()
     const CString strText = m_CellEdit.GetWindowText();
     const int nID = int(m_List.GetItemData(m_nEditRow));
     if (nID == NEW_ROW) {
-        const int nNew = g_TextTableSet.FindFreeID();
-        if (!CheckText(this, nNew, strText, "") || !AddText(nNew, strText, ""))
+        const int nNew = FindFreeID();
+        if (nNew == -1 || !CheckText(this, nNew, strText, "") || !AddText(nNew, strText, ""))
             return false;
         m_nID = nNew;
     } else if (!ApplyCell(nID, m_nEditColumn, strText)) {

@@ -38,6 +38,7 @@ private:
     bool CommitCellEdit();   // false: the cell stays open, with a text that was refused
     /// Stores the text in the table; false after the user was told why not.
     bool ApplyCell(int nID, int nColumn, const CString& strText);
+    int FindFreeID();   // -1: there is none, and the user was told
     bool AddText(int nID, const CString& strText, const CString& strDefine);
     bool ChangeID(int nOld, int nNew);   // false: it keeps the old one
     bool IsSingle(int nID);              // false: two texts had the number, of which the user may have given one another

@@ -1468,6 +1468,12 @@ TEST_F(UiTool, TextsComeBackAsTheyAreShown)
     Press(hEdit, IDOK);
     EXPECT_EQ(program.Boxes().size(), 1u);   // it is no number
     Press(hEdit, IDCANCEL);
+    program.Run([] {
+        for (int nNew = 0; nNew != -1; nNew = g_TextTableSet.FindFreeID())
+            g_TextTableSet.Add(nNew, "full", nullptr);
+    });
+    Press(hDialog, IDC_NEW);
+    EXPECT_EQ(program.Boxes().size(), 1u);   // before he types a text in vain
     Press(hDialog, IDOK);
 }
 
