@@ -76,6 +76,19 @@ int NearestPoint(const TWMapPath& path, const D3DXVECTOR3& v)
     return int(std::min_element(path.vecPoint.begin(), path.vecPoint.end(), nearer) - path.vecPoint.begin());
 }
 
+/// Where a troop begins that has this point of the path nearest: who is on his way to the next one goes on, also after a fight.
+int GetFirstPoint(const TWMapPath& path, int nNearest, bool bForward, const D3DXVECTOR3& here)
+{
+    constexpr float fBeside = 1000;
+    const int nNext = nNearest + (bForward ? 1 : -1);
+    if (nNext < 0 || nNext >= int(path.vecPoint.size()))
+        return nNearest;
+    const TWMapPoint &from = path.vecPoint[nNearest], &to = path.vecPoint[nNext];
+    const vector2 way(to.x - from.x, to.z - from.z), walked(here.x - from.x, here.z - from.z);
+    const float fBesideWay = std::abs(way.x * walked.y - way.y * walked.x) / std::max(std::hypot(way.x, way.y), 1.0f);
+    return DotProduct(way, walked) > 0 && fBesideWay < fBeside ? nNext : nNearest;
+}
+
 }
 
 /// Hands out a command's parameters one after the other; after the last one come zeros and empty texts.
@@ -504,7 +517,7 @@ bool CQmTroopAIObject::WalkNearestPath(Arguments& arguments, bool bLoop)
     });
     if (!HasPath(pNearest) || (!bLoop && !IsBeforePathEnd(*pNearest, bForward)))
         return false;
-    m_pTroop->MovePath(pNearest, nNearestPoint, bForward, bLoop);
+    m_pTroop->MovePath(pNearest, GetFirstPoint(*pNearest, nNearestPoint, bForward, m_pTroop->m_Pos), bForward, bLoop);
     return true;
 }
 
@@ -525,7 +538,7 @@ bool CQmTroopAIObject::WalkRandomPath(Arguments& arguments)
     ForEachAIPath(nSlot, nSlot, [&](const TWMapPath& path) { pPath = &path; });
     if (!pPath || pPath->vecPoint.empty() || !IsBeforePathEnd(*pPath, bForward))
         return false;
-    m_pTroop->MovePath(pPath, NearestPoint(*pPath, m_pTroop->m_Pos), bForward, false);
+    m_pTroop->MovePath(pPath, GetFirstPoint(*pPath, NearestPoint(*pPath, m_pTroop->m_Pos), bForward, m_pTroop->m_Pos), bForward, false);
     return true;
 }
 

@@ -370,6 +370,29 @@ TEST_F(Troops, WalkPathsToAndFro)
     EXPECT_LT(troop.GetDistance({3000, 3000}), 200);
 }
 
+TEST_F(Troops, GoOnAlongTheirPathAfterAFight)
+{
+    TWMapPath path;
+    path.nID = 1;
+    path.vecPoint = {{3000, 0, 5000}, {15000, 0, 5000}};
+    snprintf(path.szName, sizeof path.szName, "Road");
+    m_Map.m_vecPath.push_back(path);
+    m_TroopAI = "AIDef Id 1 Name \"March\" TAI_IF_MELEE 1 Fight TAI_PATH 0 FORWARD 0 0 Fight: TAI_KEEP AIDefEnd";
+    AddTroop("Company", SPEARMAN, FRIENDS, 3000, 5000).nTroopAI = 1;
+    AddMan("Hillman", RAIDER, ENEMIES, 7500, 5500).nTotalHP = 1;
+    Start();
+    CQmWorld::GetInstance()->SetTroopAIPath("Road", 0);
+    const CQmTroopObject& company = Troop("Company");
+    CQmCameraObject::GetCamera(0)->SetTarget(company.GetUnit(0));
+    float fFarthest = 0;
+    for (int i = 0; i < 60 * 60 && company.m_Pos.x < 12000; ++i, Run(1)) {
+        fFarthest = std::max(fFarthest, company.m_Pos.x);
+        ASSERT_GT(company.m_Pos.x, fFarthest - 500);
+    }
+    EXPECT_EQ(Troop("Hillman").GetLiveUnitCount(), 0);
+    EXPECT_GT(company.m_Pos.x, 11000);
+}
+
 TEST_F(Troops, WalkTheNextPathAfterAWholeOne)
 {
     for (const auto& [szName, nID, x, z] : {std::tuple("First", 1, 8000.0f, 5000.0f), std::tuple("Second", 2, 8000.0f, 8000.0f)}) {
