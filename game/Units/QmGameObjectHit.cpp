@@ -336,7 +336,8 @@ void CQmGameObject::React(const ASSignal& signal, CQmGameObject* pAttacker, int 
         m_fVertSpeed = fVertSpeed;
         m_bGravity = true;   // also of who stands on a wall
     }
-    m_fPushSpeed = float(nAttr & ANI_ATTR_BEHIND ? -signal.GetInt(HIT_PUSH) : signal.GetInt(HIT_PUSH));
+    const int nPush = m_bGravity ? signal.GetInt(HIT_PUSH) : 0;   // on a wall he keeps his place
+    m_fPushSpeed = float(nAttr & ANI_ATTR_BEHIND ? -nPush : nPush);
 }
 
 void CQmGameObject::PlaySpark(const ASSignal& signal, const CQmGameObject* pAttacker)

@@ -390,7 +390,7 @@ TEST_F(Props, ACrewShootsAtEnemiesOnly)
     EXPECT_LT(getHealth("Enemy"), nEnemy);
 }
 
-TEST_F(Props, WhoIsThrownOffATowerComesDown)
+TEST_F(Props, OnlyWhoIsThrownLeavesATowerAndHeComesDown)
 {
     AddProp(WATCHTOWER, "Manned", 8000, 8000).nParam[0] = SLINGER;
     Start();
@@ -399,6 +399,11 @@ TEST_F(Props, WhoIsThrownOffATowerComesDown)
     CQmGameObject& slinger = *ToUnit(crew.at(0));
     ASSERT_GT(slinger.m_Cross.m_Position.y, 300);
     ASSignal blow = *CQmGameData::GetParamList(0);
+    const D3DXVECTOR3 place = slinger.m_Cross.GetPosition();
+    slinger.OnHit({{}, &blow, 0, 6});
+    Run(200);
+    const D3DXVECTOR3 way = slinger.m_Cross.GetPosition() - place;
+    EXPECT_LT(D3DXVec3Length(&way), 20) << "he only flinches";
     blow.m_Param[HIT_REACTION] = ANI_KNOCKED_DOWN;
     blow.m_Param[HIT_LIFT] = 20;
     slinger.OnHit({{}, &blow, 0, 6});
