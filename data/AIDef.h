@@ -5,7 +5,7 @@
 //   1 RADIUS          near the unit                       256                   one at random
 //   2 ELEMENT         what that element finds, from 0     768                   the nearest first
 //   3 "variable"      kept by DO_KEEP_TARGET              1024                  the farthest first
-//   4 PLACE           in the memory                       1280 NUMBER OP_...    whom so many fight
+//   4 PLACE           in the memory; 0: whom it fights    1280 NUMBER OP_...    whom so many fight
 //   5 RADIUS          near the unit's place               1536                  who hit it last
 //   6 RADIUS          in the troop that it attacks;       2048 SIDE DEGREES     not in that angle
 //                     -1: all of it                                             (0 right, 1 left, 2 front, 3 back)
@@ -19,6 +19,9 @@
 // A value may be a number, a variable, a sum in brackets, which is worked out from left to right ("alarmed" + 1), or how many
 // animations of a kind the unit has: _GetUnitAttackAmount, _GetUnitRunAttackAmount, _GetUnitHorseAttackAmount,
 // _GetUnitBattleStandAmount, _GetUnitBattleRunAmount, _GetUnitVictoryAmount.
+//
+// A troop keeps its men together: who stands still for five seconds and more than 500 from his place, in a fight 1200, is put there.
+// To keep a man away from others give him a troop of his own, whose script leads it away.
 //
 // An element's AI_ACTION_ELSE ... AI_ACTION_ELSE_END is done when a condition doesn't hold. AI_ELEMENT_PARENT 1 in a horse's script
 // is about its rider.

@@ -1,4 +1,5 @@
 // Animation types and attributes of units, as unit AI scripts name them.
+// ANI_SHOOT: the missile flies at somebody of the troop that the unit's own one attacks; while it attacks none, none flies.
 #define ANI_STAND 1
 #define ANI_WALK 2
 #define ANI_RUN 3
