@@ -12,6 +12,8 @@
 #include "winsystem.h"
 #include <algorithm>
 #include <cmath>
+#include <string_view>
+#include <unordered_set>
 
 namespace {
 
@@ -632,12 +634,16 @@ std::vector<std::string> TWPropManager::GetSelectedNames() const
 void TWPropManager::NameSettings(CTwMapProp& prop) const
 {
     const bool bSettings = *prop.szText || std::any_of(std::begin(prop.nParam), std::end(prop.nParam), [](int n) { return n != 0; });
-    for (int i = 0; bSettings && !*prop.szName; ++i) {
-        char szName[sizeof prop.szName];
-        snprintf(szName, sizeof szName, "Prop%d", i);
-        if (!IsNameUsed(szName) && !m_IsNameKept(szName))
-            strcpy(prop.szName, szName);
-    }
+    if (!bSettings || *prop.szName)
+        return;
+    std::unordered_set<std::string_view> taken;
+    for (const List* pList : {&m_Props, &m_Billboards})
+        for (const auto& pProp : *pList)
+            taken.insert(pProp->szName);
+    std::string name;
+    for (int i = 0; name.empty() || taken.contains(name) || m_IsNameKept(name.c_str()); ++i)
+        name = "Prop" + std::to_string(i);
+    strcpy(prop.szName, name.c_str());
 }
 
 std::vector<std::pair<int, int>> TWPropManager::CountSkinUse() const
