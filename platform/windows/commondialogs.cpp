@@ -7,6 +7,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QScreen>
 #include <QTreeView>
 
 namespace {
@@ -52,6 +53,22 @@ int ServeDialog(QDialog& dialog)
     return dialog.result();
 }
 
+/// Lists may make a message higher than the screen. Then its middle can be read in the details, and the buttons stay in reach.
+void SetMessage(QMessageBox& box, const QString& text)
+{
+    constexpr int nWidth = 400;   // about that of the box's lines
+    const int nMost = box.screen()->availableGeometry().height() / 2;
+    const auto isTooHigh = [&](const QString& part) {
+        return box.fontMetrics().boundingRect(QRect(0, 0, nWidth, 0), Qt::TextWordWrap, part).height() > nMost;
+    };
+    QString shown = text;
+    for (qsizetype nQuarter = text.size() / 4; isTooHigh(shown); nQuarter = nQuarter * 3 / 4)
+        shown = text.left(3 * nQuarter) + "\n...\n" + text.right(nQuarter);
+    box.setText(shown);
+    if (shown != text)
+        box.setDetailedText(text);
+}
+
 int ShowMessageBox(HWND hOwner, const char* szText, const char* szCaption, UINT nType)
 {
     if (!IsWindowThread()) {
@@ -82,7 +99,7 @@ int ShowMessageBox(HWND hOwner, const char* szText, const char* szCaption, UINT 
         box.setIcon(it->second);
     box.setTextFormat(Qt::PlainText);
     box.setWindowTitle(ToShown(szCaption ? szCaption : ""));
-    box.setText(ToShown(szText));
+    SetMessage(box, ToShown(szText));
     std::map<const QAbstractButton*, int> ids;
     for (const int nID : buttons)
         ids[box.addButton(standard.at(nID))] = nID;

@@ -4,6 +4,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QScreen>
 #include <QTimer>
 #include <filesystem>
 #include <fstream>
@@ -296,6 +297,30 @@ TEST(Boxes, ATypedNameFindsItsFileInAnyLetterCase)
                 << c.szTyped << ": " << question.toStdString();
         });
     }
+    setenv("TARNWELL_UNATTENDED", "1", 1);
+}
+
+TEST(Boxes, LongMessagesKeepTheirButtonsOnTheScreen)
+{
+    GuiProgram program;
+    program.Main();
+    unsetenv("TARNWELL_UNATTENDED");   // the box itself shall appear
+    for (const char* szBetween : {", ", "\n"})
+        program.Run([=] {
+            CString strText = "First";
+            for (int i = 0; i < 2000; ++i)
+                strText += szBetween + ("Name" + std::to_string(i));
+            QTimer user;
+            QObject::connect(&user, &QTimer::timeout, [] {
+                if (auto* pBox = qobject_cast<QMessageBox*>(QApplication::activeModalWidget())) {
+                    EXPECT_LT(pBox->height(), pBox->screen()->availableGeometry().height());
+                    EXPECT_TRUE(pBox->text().startsWith("First") && pBox->text().endsWith("\nAll of them?"));
+                    pBox->reject();
+                }
+            });
+            user.start(10);
+            MessageBoxA(nullptr, (strText + "\nAll of them?").c_str(), "", MB_YESNO);
+        });
     setenv("TARNWELL_UNATTENDED", "1", 1);
 }
 
