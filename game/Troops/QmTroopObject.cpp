@@ -518,9 +518,9 @@ bool CQmTroopObject::IsAreaFree(float x, float z, int nCells) const
 
 void CQmRangeTroopObject::Process()
 {
+    CQmTroopObject::Process();
     if (!m_bEnable || IsEliminated())
         return;
-    CQmTroopObject::Process();
     if (m_State.nState == TROOP_RANGE_ATTACK && !IsRangeTargetValid())
         m_State.nState = TROOP_IDLE;
     FindTargets();

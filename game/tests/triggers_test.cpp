@@ -221,21 +221,24 @@ TEST_F(Triggers, SeeWhatTroopsDo)
 
 TEST_F(Triggers, WhoHasFallenOrIsAwayDoesNotFight)
 {
-    AddTroop("Company", SPEARMAN, FRIENDS, 9000, 9000);
+    AddTroop("Company", SPEARMAN, FRIENDS, 9000, 9000).nTotalHP = 100000;
     AddTroop("Hillmen", RAIDER, ENEMIES, 9000, 10000);
+    AddTroop("Slingers", SLINGER, ENEMIES, 9000, 8000);
     Start();
-    Run(60);
-    CQmTroopObject& hillmen = Troop("Hillmen");
-    EXPECT_TRUE(hillmen.IsEngaged());
-    hillmen.SetEnable(false);
-    Run(400);
-    EXPECT_FALSE(hillmen.IsEngaged());
-    hillmen.SetEnable(true);
-    Run(60);
-    EXPECT_TRUE(hillmen.IsEngaged());
-    hillmen.KillAllUnits();
-    Run(500);
-    EXPECT_FALSE(hillmen.IsEngaged());
+    for (const char* szTroop : {"Hillmen", "Slingers"}) {
+        Run(60);
+        CQmTroopObject& troop = Troop(szTroop);
+        EXPECT_TRUE(troop.IsEngaged()) << szTroop;
+        troop.SetEnable(false);
+        Run(400);
+        EXPECT_FALSE(troop.IsEngaged()) << szTroop;
+        troop.SetEnable(true);
+        Run(60);
+        EXPECT_TRUE(troop.IsEngaged()) << szTroop;
+        troop.KillAllUnits();
+        Run(500);
+        EXPECT_FALSE(troop.IsEngaged()) << szTroop;
+    }
 }
 
 /// They used to stop where their enemy had stood at the time of the order.
