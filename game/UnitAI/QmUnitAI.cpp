@@ -144,7 +144,7 @@ CQmUnitAIElement::CQmUnitAIElement(CQmAIRunner& owner, const AI_ELEMENT& element
 /// Who thinks seldom, since nobody sees him, comes late to the end of a wait. The next one is as much shorter.
 void CQmUnitAIElement::SetDelay(int nUpdates)
 {
-    const int nLate = GetFrameCount() - m_nDelayStart - m_nDelayLength;
+    const int nLate = std::max(GetFrameCount() - m_nDelayStart - m_nDelayLength, 0);   // it may wait for each unit that it found
     const bool bCameAtOnce = m_nDelayLength > 0 && nLate < m_pOwner->GetInterval();
     m_nDelayStart = GetFrameCount() - (bCameAtOnce ? nLate / SHORTEST_INTERVAL * SHORTEST_INTERVAL : 0);
     m_nDelayLength = nUpdates;
