@@ -181,6 +181,7 @@ bool CQmHeroObject::ToggleMount()
         if (!pHorse->ReleaseRider())
             return false;
         m_Horse = {};
+        m_nLastButton = -1;
         ChangeAnimation(ANI_MOUNT, 2, ANI_ATTR_RIDING, false);
         DropBlend();
         return true;
@@ -193,6 +194,7 @@ bool CQmHeroObject::ToggleMount()
         if (!pUnit || pUnit->GetUnitType() != UNIT_TYPE_HORSE || !pUnit->AcceptRider(m_Handle, m_nPlayer))
             continue;
         m_Horse = hUnit;
+        m_nLastButton = -1;   // a jump just before; else he would get off again
         StepToStirrup(*pUnit);
         return true;
     }
@@ -262,8 +264,8 @@ void CQmHeroObject::PostProcess()
         }
     }
     constexpr int nSoon = 60;
-    if (IsMounted() && m_nLastButton == BUTTON_CONFIRM && GetFrameCount() - m_nLastPress < nSoon && ToggleMount())
-        m_nLastButton = -1;   // he waited until his horse stands
+    if (IsMounted() && m_nLastButton == BUTTON_CONFIRM && GetFrameCount() - m_nLastPress < nSoon)
+        ToggleMount();   // he waited until his horse stands
     CQmGameObject::PostProcess();
     if (m_nStepsToStirrup == 0)
         return;

@@ -452,6 +452,21 @@ TEST_F(Units, WhoWantsToDismountDoesSoWhenHisHorseHasHalted)
     EXPECT_FALSE(Hero().IsMounted()) << "he climbs down first";
 }
 
+TEST_F(Units, WhoJumpsBeforeHeMountsStaysInTheSaddle)
+{
+    Start();
+    Make<CQmHorseObject>(HORSE, FRIENDS, 5000, 5260);
+    SetKeyDown('W', true);
+    Press('K', 3);
+    Run(9);
+    EXPECT_FALSE(Hero().IsMounted());
+    Press('K', 3);
+    Press('W', 1);
+    EXPECT_TRUE(Hero().IsMounted());
+    Run(100);
+    EXPECT_TRUE(Hero().IsMounted());
+}
+
 /// From wherever he steps to the stirrup, each picture shows him where the one before did, or a step further.
 TEST_F(Units, WhoMountsIsSeenOnTheWay)
 {
