@@ -35,7 +35,8 @@ enum ANI_TYPE
     ANI_THROWN_UP = 9,
     ANI_KNOCKED_DOWN = 10,
     ANI_DEATH = 11,
-    ANI_TURN = 18
+    ANI_TURN = 18,
+    ANI_DODGE = 20
 };
 /// Blocks of animations; an animation is asked for by type, index and attribute.
 enum ANI_ATTR

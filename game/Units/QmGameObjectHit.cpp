@@ -253,8 +253,7 @@ void CQmGameObject::FireMissile(const ASSignal& signal)
 
 void CQmGameObject::ResolveHit()
 {
-    constexpr int nDeaf = 20;   // animation type in which hits wait
-    if (!m_Hit.pSignal || m_nAniType == nDeaf)
+    if (!m_Hit.pSignal || m_nAniType == ANI_DODGE)   // what hit him before strikes him when it ends
         return;
     const ASSignal& signal = m_HitSignal;
     CQmGameObject* pAttacker = ToUnit(m_Hit.hAttacker);

@@ -29,8 +29,7 @@ enum
     ANI_AIR_ATTACK_1 = 13,
     ANI_ORB = 15,   // index 0 a burst begins, 1 it ends, 2 the ability
     ANI_AIR_ATTACK_2 = 16,
-    ANI_AIR_ATTACK_3 = 17,
-    ANI_DODGE = 20
+    ANI_AIR_ATTACK_3 = 17
 };
 
 bool IsJump(int nType) { return nType == ANI_AIR_ATTACK_1 || nType == ANI_AIR_ATTACK_2 || nType == ANI_AIR_ATTACK_3; }
