@@ -326,6 +326,7 @@ void CFXToolManager::DeleteSelectedKeys()
 void CFXToolManager::ForEachElementDelete()
 {
     ForEachElement([](CToolFXElement& element) { element.DeleteInstance(); });
+    Kernel().ProcessPostCommands();   // until then the particles keep their places, which the new ones need
 }
 
 void CFXToolManager::ForEachElementRecreate()

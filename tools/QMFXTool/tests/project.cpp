@@ -649,7 +649,10 @@ TEST_F(EffectTool, ElementsLieOverEachOtherInTheirOrder)
     Start("data\\FX\\burst.fxw");
     m_pProgram->Run([] {
         CToolFXObject& effect = *Manager().GetFirstEffectObject();
-        SendToPane(ID_PANE_WORKSPACE, WM_FX_CREATE_ELEMENT, reinterpret_cast<WPARAM>(Manager().FindListEntry("burst.tpf")));
+        const auto add = [] {
+            SendToPane(ID_PANE_WORKSPACE, WM_FX_CREATE_ELEMENT, reinterpret_cast<WPARAM>(Manager().FindListEntry("burst.tpf")));
+        };
+        add();
         ASSERT_EQ(effect.GetElementCount(), 2);
         const auto expectOrder = [&](const char* szWhat) {   // the particles that were made last lie in front
             const auto getBorn = [&](int n) { return Kernel().GetParticleObject(effect.GetToolElement(n)->GetParticleIndex())->m_nBorn; };
@@ -662,6 +665,11 @@ TEST_F(EffectTool, ElementsLieOverEachOtherInTheirOrder)
             if (const int nLoop = first.GetPage(nPage)->FindItem(FXPROPERTY_LOOP); nLoop != -1)
                 first.PropertyChanged(nPage, nLoop);
         expectOrder("another setting");
+
+        while (effect.GetElementCount() < 310)   // more than half of what the engine can play
+            add();
+        EXPECT_TRUE(Manager().MoveElement(effect.GetToolElement(0), false));
+        EXPECT_NE(effect.GetToolElement(309)->GetParticleIndex(), -1);
     });
 }
 
