@@ -265,6 +265,13 @@ void CQmPropManager::ForEachMarkedCell(const CQmProp& prop, const NavigationMesh
             }
 }
 
+/// What its author does about a gate or bridge that the navigation mesh leaves closed.
+static std::string GetWayAdvice(const PROP_TYPE_DATA& type)
+{
+    const bool bPainted = std::ranges::any_of(type.pAttrCells, [](BYTE nCell) { return (nCell & GROUND_BLOCKED) != 0; });
+    return bPainted ? "select it in the map tool, press N, remake the mesh." : "paint its red cells in the prop manager.";
+}
+
 void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)
 {
     if (!pMesh)
@@ -296,7 +303,7 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
         const std::string kind = prop->GetTypeData()->szName;
         if (nEvent == -1)
             CQmInterfaceManager::GetInstance()->ShowNotice(
-                ("The navigation mesh has no way through " + kind + ":\nmake it anew in the map tool.").c_str());
+                ("The navigation mesh has no way through " + kind + ":\n" + GetWayAdvice(*prop->GetTypeData())).c_str());
         else if (prop->GetTypeData()->nPropType == PROP_TYPE_GATE)
             prop->AddPassage(&m_Passages[nEvent]);
     }

@@ -29,6 +29,7 @@ protected:
     enum Type
     {
         ROCK = 1,
+        BANNER = 10,
         PALISADE = 12,
         GATE,
         SPIKE_TRAP,
@@ -365,12 +366,15 @@ TEST_F(Props, TellWhatTheirMapOrModelLacks)
     ChangeType(PALISADE, [](TWSkinListLine& type) { type.nPropType = PROP_TYPE_ENABLE_ATTACK_WALL; });
     AddProp(PALISADE, "Wall", 5000, 5000).nParam[0] = SLINGER;
     AddProp(GATE, "Gate", 8000, 8000);   // where the navigation mesh has no way
+    ChangeType(BANNER, [](TWSkinListLine& type) { type.nPropType = PROP_TYPE_GATE; });
+    AddProp(BANNER, "Arch", 8000, 3000);   // without any cells
     AddProp(999, "Gone", 9000, 9000);
     TakeConsole();
     Start();
     const std::string console = TakeConsole();
     EXPECT_NE(console.find("Palisade.skin has no places for a crew"), std::string::npos) << console;
-    EXPECT_NE(console.find("no way through Gate.skin"), std::string::npos) << console;
+    EXPECT_NE(console.find("no way through Gate.skin:\nselect it"), std::string::npos) << console;
+    EXPECT_NE(console.find("no way through Banner.skin:\npaint its red cells"), std::string::npos) << console;
     EXPECT_NE(console.find("this game doesn't have: 999"), std::string::npos) << console;
     EXPECT_STREQ(TwGetAssertText(), "");
 }
