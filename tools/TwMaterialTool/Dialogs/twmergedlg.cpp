@@ -180,5 +180,7 @@ void CTwMergeDlg::OnOK()
 void CTwMergeDlg::OnMerge()
 {
     Merge(CTwMTBridge::GetInstance()->GetWorkDir() + m_Kind.szScratchFile, true);
+    if (m_Files.GetCount() > 0)
+        CFileDialog::SetLastFile(m_Files.GetItem(0));   // "Save As" begins beside them, not beside the scratch file
     CDialog::OnOK();
 }
