@@ -19,6 +19,7 @@
 // A value may be a number, a variable, a sum in brackets, which is worked out from left to right ("alarmed" + 1), or how many
 // animations of a kind the unit has: _GetUnitAttackAmount, _GetUnitRunAttackAmount, _GetUnitHorseAttackAmount,
 // _GetUnitBattleStandAmount, _GetUnitBattleRunAmount, _GetUnitVictoryAmount.
+// The functions of AI_FUNC take neither of the last two, and of a variable only its first value.
 //
 // A troop keeps its men together: who stands still for five seconds and more than 500 from his place, in a fight 1200, is put there.
 // To keep a man away from others give him a troop of his own, whose script leads it away.
