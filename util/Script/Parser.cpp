@@ -69,6 +69,9 @@ float ToReal(std::string_view word)
 
 std::string FromEditor(std::string_view text, int nCodePage)
 {
+    constexpr std::string_view mark = "\xEF\xBB\xBF";   // by which some editors tell that UTF-8 follows
+    if (text.starts_with(mark))
+        return FromUtf8(text.substr(mark.size()), nCodePage);
     // Korean letters take three bytes. Those of the code pages hardly ever look like that, while two bytes can mean either.
     const bool bLong = std::any_of(text.begin(), text.end(), [](char c) { return BYTE(c) >= 0xE0; });
     return bLong && IsUtf8(text) ? FromUtf8(text, nCodePage) : std::string(text);

@@ -96,6 +96,7 @@ TEST(Tokenizer, ReadsWhatTextEditorsWrite)
     } cases[] = {{"\"물러남 100%\"", CP_KOREAN}, {"\"병사\"", CP_KOREAN}, {"\"책\"", CP_KOREAN}, {"\"\x95\x5C\"", CP_JAPANESE}};
     for (const auto& c : cases) {
         EXPECT_EQ(Tokenize(ToUtf8(c.text, c.nCodePage), c.nCodePage), Tokenize(c.text, c.nCodePage));
+        EXPECT_EQ(Tokenize("\xEF\xBB\xBF" + ToUtf8(c.text, c.nCodePage), c.nCodePage), Tokenize(c.text, c.nCodePage));
         EXPECT_NE(Tokenize(c.text, c.nCodePage).find(c.text.substr(1, c.text.find('"', 1) - 1)), std::string::npos) << c.text;
     }
 }
