@@ -259,8 +259,11 @@ void CMainFrame::OnHeightLoad()
     if (files.DoModal() == IDOK) {
         CTWHeightSetDlg rate(this);
         const int nRate = rate.DoModal() == IDOK ? int(std::clamp(rate.m_fValue, -32768.0f, 32767.0f)) : nUsualRate;
-        if (CTWMapToolDoc::Get()->m_Painter.LoadHeightFromTga(files.GetPathName().c_str(), nRate))
-            CTWMapToolDoc::Get()->CheckPoint(PART_HEIGHT);
+        CTWMapToolDoc& doc = *CTWMapToolDoc::Get();
+        if (doc.m_Painter.LoadHeightFromTga(files.GetPathName().c_str(), nRate)) {
+            doc.CheckPoint(PART_HEIGHT);
+            doc.InvalidateEditView();
+        }
     }
     FocusEditView();
 }
