@@ -44,7 +44,7 @@ const ProgramResources g_Resources = {
     },
     .accelerators = {
         {IDR_MAINFRAME, {
-            {CTRL, 'N', ID_FILE_NEW}, {CTRL, 'O', ID_FILE_OPEN}, {CTRL, 'S', ID_FILE_SAVE},
+            {CTRL, 'N', ID_FILE_NEW}, {CTRL, 'O', ID_FILE_OPEN}, {CTRL, 'S', ID_FILE_SAVE}, {CTRL, 'P', ID_FILE_PRINT},
             {CTRL, 'Z', ID_EDIT_UNDO}, {ALT, VK_BACK, ID_EDIT_UNDO}, {CTRL, 'Y', ID_EDIT_REDO},
             {CTRL, 'X', ID_EDIT_CUT}, {SHIFT, VK_DELETE, ID_EDIT_CUT}, {CTRL, 'C', ID_EDIT_COPY}, {CTRL, VK_INSERT, ID_EDIT_COPY},
             {CTRL, 'V', ID_EDIT_PASTE}, {SHIFT, VK_INSERT, ID_EDIT_PASTE},
