@@ -1,8 +1,10 @@
 #include "MapPick.h"
+#include "twbox.h"
 #include "twcamera.h"
 #include "twcross.h"
 #include "twkernel.h"
 #include <algorithm>
+#include <cfloat>
 
 TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view)
 {
@@ -49,10 +51,25 @@ void StopAtGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest)
         }
 }
 
-bool RayHitsSphere(const TwPickRay& ray, const D3DXVECTOR3& center, float fRadius)
+bool RayHitsBox(const TwPickRay& ray, const CTwCross& frame, const AABB& box, float fMargin)
 {
-    const D3DXVECTOR3 way = center - ray.vOrigin;
-    const float fAhead = std::max(D3DXVec3Dot(&way, &ray.vDirection) / D3DXVec3LengthSq(&ray.vDirection), 0.0f);
-    const D3DXVECTOR3 miss = way - ray.vDirection * fAhead;
-    return D3DXVec3LengthSq(&miss) <= fRadius * fRadius;
+    const D3DXVECTOR3 way = ray.vOrigin - frame.GetPosition();
+    float fEnter = 0, fLeave = FLT_MAX;   // of what lies between both planes of each side so far
+    const auto cut = [&](const D3DXVECTOR4& vAxis, float fLow, float fHigh) {
+        const D3DXVECTOR3 side(vAxis.x, vAxis.y, vAxis.z);
+        const float fScale = D3DXVec3Length(&side);
+        const float fStart = D3DXVec3Dot(&way, &side) / fScale, fStep = D3DXVec3Dot(&ray.vDirection, &side) / fScale;
+        const float fToLow = fLow * fScale - fMargin - fStart, fToHigh = fHigh * fScale + fMargin - fStart;
+        if (fStep == 0) {
+            if (fToLow > 0 || fToHigh < 0)
+                fLeave = -1;
+            return;
+        }
+        fEnter = std::max(fEnter, std::min(fToLow / fStep, fToHigh / fStep));
+        fLeave = std::min(fLeave, std::max(fToLow / fStep, fToHigh / fStep));
+    };
+    cut(frame.m_XVector, box.vMin.x, box.vMax.x);
+    cut(frame.m_YVector, box.vMin.y, box.vMax.y);
+    cut(frame.m_ZVector, box.vMin.z, box.vMax.z);
+    return fEnter <= fLeave;
 }

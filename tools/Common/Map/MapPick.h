@@ -4,6 +4,7 @@
 
 class CTwCamera;
 class CTwCross;
+struct AABB;
 
 /// A line from the eye through a point of the picture.
 struct TwPickRay
@@ -22,4 +23,5 @@ void StopAtGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest);
 /// After a drag: it slides along the ground, also over hills.
 void KeepOverGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest);
 
-bool RayHitsSphere(const TwPickRay& ray, const D3DXVECTOR3& center, float fRadius);
+/// Whether the line passes through the box, or at most fMargin beside it. The box stands in the frame.
+bool RayHitsBox(const TwPickRay& ray, const CTwCross& frame, const AABB& box, float fMargin);

@@ -5,6 +5,7 @@
 #include "TWMapEditView.h"
 #include "resource.h"
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 namespace {
@@ -289,11 +290,13 @@ private:
         });
     }
 
-    /// Moves the whole selection as far as the mouse, or one of its props to the mouse.
+    /// Moves the whole selection as far as the mouse, or one of its props, held where it was seized, to the middle of a cell.
     void DragAlong(POINT start, CTwMapProp* pOne = nullptr)
     {
         const std::vector<CTwMapProp*> moved = pOne ? std::vector{pOne} : m_Doc.m_Props.GetSelection();
         D3DXVECTOR3 last = Pick(start).vPoint;
+        const auto toCells = [](float f) { return std::round(f / ATTRIBUTE_CELL_SIZE) * ATTRIBUTE_CELL_SIZE; };
+        const D3DXVECTOR3 held = pOne ? D3DXVECTOR3(toCells(last.x - pOne->x), 0, toCells(last.z - pOne->z)) : D3DXVECTOR3(0, 0, 0);
         bool bMoved = false;
         DragSelection([&](UINT, POINT mouse) {
             const TwTerrainHit hit = Pick(mouse);
@@ -304,7 +307,7 @@ private:
             if (!hit)
                 return;
             if (pOne)
-                last = pOne->GetPosition();
+                last = pOne->GetPosition() + held;
             m_Doc.m_Props.Move(moved, hit.vPoint.x - last.x, hit.vPoint.z - last.z);
             last = hit.vPoint;
         });

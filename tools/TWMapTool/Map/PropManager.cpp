@@ -367,13 +367,15 @@ void TWPropManager::SelectInRect(float x0, float z0, float x1, float z1, bool bB
 
 CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& point) const
 {
+    const D3DXVECTOR3 way = point - ray.vOrigin;
+    const float fMargin = D3DXVec3Length(&way) / 200;   // some pixels, so that thin walls can be hit
     CTwMapProp* pPicked = nullptr;
     float fSmallest = FLT_MAX;
     for (const auto& pProp : m_Props) {
         const AABB& box = GetMeshBox(pProp->nTypeID);
         const float fRadius = std::hypot(box.vMax.x - box.vMin.x, box.vMax.z - box.vMin.z) / 2;
-        const D3DXVECTOR3 center(pProp->x, pProp->y + box.vMax.y / 2, pProp->z);
-        if (fRadius < fSmallest && IsNearZone(*pProp, point) && RayHitsSphere(ray, center, fRadius)) {
+        const bool bNear = IsNearZone(*pProp, point) || std::hypot(pProp->x - point.x, pProp->z - point.z) < fRadius;
+        if (fRadius < fSmallest && bNear && RayHitsBox(ray, GetPropFrame(*pProp), box, fMargin)) {
             fSmallest = fRadius;
             pPicked = pProp.get();
         }

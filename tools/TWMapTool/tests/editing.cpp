@@ -238,6 +238,30 @@ TEST_F(MapTool, PlacesMovesAndCopiesProps)
     EXPECT_TRUE(at.x > 0 && at.x < view.cx && at.y > 0 && at.y < view.cy) << "nobody sees it";
 }
 
+TEST_F(MapTool, PropsAreTakenWhereTheyAreSeen)
+{
+    constexpr int nRiver = 21;   // 240 m long, 20 m wide
+    Start();
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_MODE_PROP);
+    program.Run([] { Doc().m_Props.SelectKind(nRiver); });
+    ClickAt(20050, 20050);
+    program.Key(VK_ESCAPE);
+    const struct
+    {
+        float x, z;
+        size_t nTaken;
+    } places[] = {{20050, 20050, 1}, {20050, 22500, 0}, {11000, 20050, 1}, {29000, 20600, 1}, {29000, 17500, 0}};
+    for (const auto& place : places) {
+        ClickAt(place.x, place.z);
+        EXPECT_EQ(program.Run([] { return Doc().m_Props.GetSelection().size(); }), place.nTaken) << place.x << ", " << place.z;
+    }
+    DragOver({{11050, 20050}, {12050, 21050}, {13050, 23050}});
+    const D3DXVECTOR3 end = program.Run([] { return Doc().m_Props.GetProps()[0]->GetPosition(); });
+    EXPECT_NEAR(end.x, 22050, 150);
+    EXPECT_NEAR(end.z, 23050, 150);
+}
+
 TEST_F(MapTool, TheTurnOfAPropIsOneStepForUndo)
 {
     constexpr int nTent = 9;
