@@ -18,6 +18,7 @@ public:
     static bool TakeModeKey(const MSG& msg);
     void PlaceProps(int nKind);   // at the mouse, in the mode for them
     void ShowModeState();         // cursor and status, after a change of brush or mode
+    void ShowTip(UINT nText);     // 0: none
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);
@@ -63,7 +64,6 @@ private:
     void EndStroke();
     void EnterMode(EDIT_MODE mode);
     bool OnEscape();
-    void ShowTip(UINT nText);    // 0: none
     bool* GetToggle(UINT nID);   // the switch behind a view command
     POINT GetMouse() const;
     POINT GetPlaceToPaste() const;

@@ -29,6 +29,8 @@ void CTWMapToolView::OnPageChanged(int nOld, int nNew)
 {
     if (nOld != -1)
         CMainFrame::Get()->MakeRoom(nNew == PAGE_TRIGGER);
-    if (nNew == PAGE_TRIGGER)
+    if (nNew == PAGE_TRIGGER) {
+        CTWMapToolDoc::Get()->FindView<CTWMapEditView>()->ShowTip(0);
         CTWMapToolDoc::Get()->FindView<CTriggerContentView>()->RefreshPage();
+    }
 }
