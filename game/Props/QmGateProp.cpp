@@ -46,13 +46,14 @@ void CQmPassage::ForEachCell(Visit visit) const
         visit(*m_Mesh.m_CellArray[saved.m_nIndex], saved);
 }
 
-/// Nobody enters it any more. Who is in it can leave.
+/// Nobody enters it any more. Who is in it can leave, also through others that are closed.
 void CQmPassage::CloseGate()
 {
     if (m_nClosedGates++ != 0)
         return;
     ForEachCell([](NavigationCell& cell, const NavigationCell&) { cell.m_bWalkable = false; });
-    ForEachCell([](NavigationCell& cell, const NavigationCell&) {
+    ForEachCell([](NavigationCell& cell, const NavigationCell& saved) {
+        std::copy(std::begin(saved.m_pLink), std::end(saved.m_pLink), cell.m_pLink);
         for (NavigationCell* pNeighbour : cell.m_pLink)
             if (pNeighbour && pNeighbour->m_bWalkable)
                 std::replace(std::begin(pNeighbour->m_pLink), std::end(pNeighbour->m_pLink), &cell, static_cast<NavigationCell*>(nullptr));

@@ -324,6 +324,23 @@ TEST_F(Props, NobodyWalksThroughAWallUntilItCrumbles)
     EXPECT_EQ(getGround(), "..##.######.................");
 }
 
+TEST_F(Props, TroopsSentOntoAWallStopOnTheirSideOfIt)
+{
+    ChangeType(PALISADE, [](TWSkinListLine& type) { type.nPropType = PROP_TYPE_WALL; });
+    m_Passages.insert({5, 8});
+    m_Walls = {{5, 6}, {5, 10}};   // in their way
+    AddProp(PALISADE, "Wall", 5500, 8550);
+    m_TroopAI = "AIDef Id 1 Name \"Hold\" TAI_KEEP AIDefEnd\n";
+    AddTroop("North", SPEARMAN, FRIENDS, 5500, 12000).nTroopAI = 1;
+    AddTroop("South", SPEARMAN, FRIENDS, 5500, 5000).nTroopAI = 1;
+    Start();
+    Troop("North").MoveToArea(5700, 8200);
+    Troop("South").MoveToArea(5300, 8800);
+    Run(1500);
+    EXPECT_NEAR(Troop("North").m_Pos.z, 9000, 100);
+    EXPECT_NEAR(Troop("South").m_Pos.z, 8000, 100);
+}
+
 TEST_F(Props, EachOfTwoGatesOpensThePassageInWhichItStands)
 {
     for (int x = 0; x < 24; ++x)
