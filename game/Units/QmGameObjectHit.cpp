@@ -253,7 +253,7 @@ void CQmGameObject::FireMissile(const ASSignal& signal)
 
 void CQmGameObject::ResolveHit()
 {
-    if (!m_Hit.pSignal || m_nAniType == ANI_DODGE)   // what hit him before strikes him when it ends
+    if (!m_Hit.pSignal || m_nAniType == ANI_DODGE)   // a blow of the moment before misses him, too
         return;
     const ASSignal& signal = m_HitSignal;
     CQmGameObject* pAttacker = ToUnit(m_Hit.hAttacker);
