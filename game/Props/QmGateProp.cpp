@@ -3,8 +3,8 @@
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameObject.h"
+#include "QmPassage.h"
 #include "QmWorld.h"
-#include "navigationmesh.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 
@@ -33,50 +33,6 @@ void CQmMovingProp::Render()
 
 // Gates
 
-CQmPassage::CQmPassage(NavigationMesh& mesh, const std::vector<int>& cells) : m_Mesh(mesh)
-{
-    for (const int nCell : cells)
-        m_Cells.push_back(*mesh.m_CellArray.at(nCell));
-}
-
-template <class Visit>
-void CQmPassage::ForEachCell(Visit visit) const
-{
-    for (const NavigationCell& saved : m_Cells)
-        visit(*m_Mesh.m_CellArray[saved.m_nIndex], saved);
-}
-
-/// Nobody enters it any more. Who is in it can leave, also through others that are closed.
-void CQmPassage::CloseGate()
-{
-    if (m_nClosedGates++ != 0)
-        return;
-    ForEachCell([](NavigationCell& cell, const NavigationCell&) { cell.m_bWalkable = false; });
-    ForEachCell([](NavigationCell& cell, const NavigationCell& saved) {
-        std::copy(std::begin(saved.m_pLink), std::end(saved.m_pLink), cell.m_pLink);
-        for (NavigationCell* pNeighbour : cell.m_pLink)
-            if (pNeighbour && pNeighbour->m_bWalkable)
-                std::replace(std::begin(pNeighbour->m_pLink), std::end(pNeighbour->m_pLink), &cell, static_cast<NavigationCell*>(nullptr));
-    });
-}
-
-/// A neighbouring one that is closed stays so: who leaves it may come in, but nobody goes there.
-void CQmPassage::OpenGate()
-{
-    if (--m_nClosedGates != 0)
-        return;
-    ForEachCell([](NavigationCell& cell, const NavigationCell&) { cell.m_bWalkable = true; });
-    ForEachCell([](NavigationCell& cell, const NavigationCell& saved) {
-        for (int nEdge = 0; nEdge < 3; ++nEdge) {
-            NavigationCell* pNeighbour = saved.m_pLink[nEdge];
-            cell.m_pLink[nEdge] = pNeighbour && pNeighbour->m_bWalkable ? pNeighbour : nullptr;
-            const int nBack = pNeighbour ? pNeighbour->FindEdge(cell.m_Vertex[nEdge], cell.m_Vertex[(nEdge + 1) % 3]) : -1;
-            if (nBack >= 0)
-                pNeighbour->m_pLink[nBack] = &cell;
-        }
-    });
-}
-
 CQmGateProp::CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record) : CQmMovingProp(nTypeIndex, type, record)
 {
     World().StampPropAttribute(*this, true);
@@ -101,7 +57,7 @@ void CQmGateProp::OnArrival()
         return;
     m_bOpened = IsOpen();
     for (CQmPassage* pPassage : m_Passages)
-        m_bOpened ? pPassage->OpenGate() : pPassage->CloseGate();
+        m_bOpened ? pPassage->Open() : pPassage->Close();
 }
 
 // Traps

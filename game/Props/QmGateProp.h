@@ -2,9 +2,6 @@
 
 #include "QmProp.h"
 #include "SmartPtr.h"
-#include "navigationcell.h"
-
-class NavigationMesh;
 
 /// A prop that moves between two states. Its type has an animation for each of them and for the two ways between.
 class CQmMovingProp : public CQmProp
@@ -28,24 +25,6 @@ protected:
     int m_nState = AT_START;   // also the animation shown
     float m_fAniFrame = 0;
     int m_nAniLength[4] = {};
-};
-
-/// Cells of the navigation mesh with the gates and walls on them: they are open when all of those are.
-class CQmPassage
-{
-public:
-    /// The mesh must be as it is without gates.
-    CQmPassage(NavigationMesh& mesh, const std::vector<int>& cells);
-    void CloseGate();
-    void OpenGate();
-
-private:
-    template <class Visit>
-    void ForEachCell(Visit visit) const;   // with the saved one
-
-    NavigationMesh& m_Mesh;
-    std::vector<NavigationCell> m_Cells;   // as they were
-    int m_nClosedGates = 0;
 };
 
 /// Blocks a passage until a mission opens it.

@@ -2,7 +2,7 @@
 
 #include "QmDebugDraw.h"
 #include "QmGameObject.h"
-#include "QmGateProp.h"
+#include "QmPassage.h"
 #include "QmPropCollisionMesh.h"
 #include "QmTroopObject.h"
 #include "QmWorld.h"
@@ -54,14 +54,14 @@ CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
 void CQmProp::AddPassage(CQmPassage* pPassage)
 {
     m_Passages.push_back(pPassage);
-    pPassage->CloseGate();
+    pPassage->Close();
 }
 
 void CQmProp::OpenGround()
 {
     CQmWorld::GetInstance()->StampPropAttribute(*this, false);
     for (CQmPassage* pPassage : m_Passages)
-        pPassage->OpenGate();
+        pPassage->Open();
 }
 
 void CQmProp::Render() { Show(nullptr); }

@@ -3,6 +3,7 @@
 #include "QmCameraObject.h"
 #include "QmGateProp.h"
 #include "QmInterfaceManager.h"
+#include "QmPassage.h"
 #include "QmPhysicsProp.h"
 #include "TWFileManager.h"
 #include "TWPropAttrFile.h"

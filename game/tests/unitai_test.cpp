@@ -273,8 +273,9 @@ TEST_F(Scripts, WaitOnceForAllWhomTheyFound)
 {
     constexpr int nWait = 60, nWaits = 10, nOthers = 3;
     StartWithSpearman();
-    ASSERT_TRUE(Load(std::string(INCLUDES) + "AI_ELEMENT AI_SEARCH 1 900 768 AI_SEARCH_TICK 60 AI_SEARCH_END AI_CON IF_TARGET_DEAD "
-                                             "AI_CON_END AI_ACTION_ELSE DO_PRINT \"!\" DO_WAIT " +
+    ASSERT_TRUE(Load(std::string(INCLUDES) +
+                     "AI_ELEMENT AI_SEARCH 1 900 768 AI_SEARCH_TICK 60 AI_SEARCH_END AI_CON IF_TARGET_DEAD "
+                     "AI_CON_END AI_ACTION_ELSE DO_PRINT \"!\" DO_WAIT " +
                      std::to_string(nWait) + " AI_ACTION_ELSE_END AI_ELEMENT_END"));
     TakeConsole();
     Run(nWait * nWaits);
