@@ -342,6 +342,11 @@ CSmartPtr CQmTroopAIObject::FindNearestTroop(float fRange, const TROOP_AI_FILTER
 {
     FindOthers(fRange);
     std::erase_if(m_FoundTroops, [&](const CSmartPtr& hTroop) { return !Passes(*ToTroop(hTroop), filters); });
+    return GetNearestFound();
+}
+
+CSmartPtr CQmTroopAIObject::GetNearestFound() const
+{
     const auto nearer = [&](const CSmartPtr& a, const CSmartPtr& b) {
         return m_pTroop->GetDistance(ToTroop(a)->GetPositionXZ()) < m_pTroop->GetDistance(ToTroop(b)->GetPositionXZ());
     };
@@ -354,7 +359,12 @@ CSmartPtr CQmTroopAIObject::FindNearestTroop(float fRange, const TROOP_AI_FILTER
 bool CQmTroopAIObject::Attack(Arguments& arguments)
 {
     const auto filters = arguments.Filters();
-    const CSmartPtr hTroop = FindNearestTroop(arguments.Distance(), filters);
+    CSmartPtr hTroop = FindNearestTroop(arguments.Distance(), filters);
+    if (hTroop && m_pTroop->HasMissed(hTroop)) {
+        std::erase_if(m_FoundTroops, [this](const CSmartPtr& h) { return m_pTroop->HasMissed(h); });
+        if (!m_FoundTroops.empty())
+            hTroop = GetNearestFound();
+    }
     if (hTroop)
         m_pTroop->AttackTroop(hTroop);
     return bool(hTroop);

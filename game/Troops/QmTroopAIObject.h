@@ -53,6 +53,7 @@ private:
     bool Passes(const CQmTroopObject& candidate, const TROOP_AI_FILTERS& filters) const;
     void FindOthers(float fRange);
     CSmartPtr FindNearestTroop(float fRange, const TROOP_AI_FILTERS& filters);   // but itself
+    CSmartPtr GetNearestFound() const;                                           // of m_FoundTroops
     bool IsBeforePathEnd(const TWMapPath& path, bool bForward) const;
     bool HasPath(const TWMapPath* pPath);   // the player is told once, when there is none
 

@@ -294,6 +294,8 @@ void CQmTroopObject::StepState()
     case TROOP_RETREAT:
     case TROOP_MOVE_ATTACK:
         if (const int nResult = MoveStep(m_State.x, m_State.z, m_fSpeed); nResult != MOVE_DOING) {
+            if (nState == TROOP_MOVE_ATTACK && !HasMeleeTargets())
+                MissTarget();
             nState = TROOP_IDLE;
             m_State.bSent &= nResult != MOVE_ARRIVED;
         }
@@ -317,6 +319,23 @@ void CQmTroopObject::StepState()
             nState = TROOP_MELEE_ATTACK;
         break;
     }
+}
+
+/// The goal lies behind a closed gate, on a rock or in the air.
+void CQmTroopObject::MissTarget()
+{
+    constexpr int nUpdates = 7200;   // long enough to march against others
+    if (!HasMissed(m_State.hTarget)) {
+        if (GetFrameCount() >= m_nMissedUntil)
+            m_Missed.clear();
+        m_Missed.push_back(m_State.hTarget);
+    }
+    m_nMissedUntil = GetFrameCount() + nUpdates;
+}
+
+bool CQmTroopObject::HasMissed(const CSmartPtr& hTroop) const
+{
+    return GetFrameCount() < m_nMissedUntil && std::find(m_Missed.begin(), m_Missed.end(), hTroop) != m_Missed.end();
 }
 
 void CQmTroopObject::CountDownAttackers()

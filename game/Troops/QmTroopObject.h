@@ -111,6 +111,8 @@ public:
     /// A unit of this troop hit the unit. nKind: 0 melee, 1 range.
     void NotifyAttacked(int nKind, const CSmartPtr& hUnit);
     void SetAttacker(int nKind, const CSmartPtr& hTroop);   // kept for five seconds
+    /// It was there lately, or as near as the ground allows, and met nobody.
+    bool HasMissed(const CSmartPtr& hTroop) const;
 
     bool IsEliminated() const { return m_State.nState == TROOP_ELIMINATED; }
     bool AcceptsMelee() const { return m_State.nState != TROOP_MOVE && m_State.nState != TROOP_RETREAT; }
@@ -211,6 +213,7 @@ private:
     void WaitForMen();
     vector2 FindPlaceInColumn(const vector2& offset, const std::vector<vector2>& taken) const;
     void StepAnnihilation();
+    void MissTarget();
     bool IsAreaFree(float x, float z, int nCells) const;
     template <class Function>
     void ForEachUnit(Function function) const;
@@ -246,6 +249,8 @@ private:
     int m_nRangeAttackTimer = 0, m_nMeleeAttackTimer = 0;
     int m_nAnnihilateCount = 0;
     int m_nQuietUpdates = 0;   // among enemies, since the last blow
+    std::vector<CSmartPtr> m_Missed;
+    int m_nMissedUntil = 0;   // update
 
     struct Follower
     {

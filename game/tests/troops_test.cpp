@@ -257,6 +257,22 @@ TEST_F(Troops, GoRoundAWallToTheTroopThatTheyChose)
     }
 }
 
+TEST_F(Troops, LeaveAnEnemyWhomTheyCannotReachForOthers)
+{
+    for (int x = 6; x < 11; ++x)
+        for (int z = 6; z < 11; ++z)
+            if (x != 8 || z != 8)
+                m_Walls.insert({x, z});
+    m_TroopAI = "AIDef Id 1 Name \"Go\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    AddTroop("Company", SPEARMAN, FRIENDS, 8500, 4000).nTroopAI = 1;
+    AddTroop("Shut in", RAIDER, ENEMIES, 8500, 8500);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 16000, 6000);
+    Start();
+    for (int i = 0; i < 1800 && !Troop("Company").HasMeleeTargets(); ++i)
+        Run(1);
+    EXPECT_TRUE(Troop("Company").IsMeleeTarget(Troop("Hillmen").m_hSelf));
+}
+
 TEST_F(Troops, GoPastThoseWhomTheyAvoid)
 {
     AddTroop("Wolves", RAIDER, ENEMIES, 9000, 5000);
