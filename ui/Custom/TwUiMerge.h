@@ -75,24 +75,37 @@ std::map<int, int> TwUiMoveNewRows(const std::vector<TwUiSides<Row>>& languages,
     return moved;
 }
 
-/// What has become of a row since it was read.
+/// The rows of one number in one language.
+template <class Row>
+struct TwUiNumberRows
+{
+    std::vector<Row> own, base, now;
+};
+
+/// What has become of them since they were read.
 enum TwUiChange
 {
-    TwUiCHANGE_OWN,      // it stays as it is here
-    TwUiCHANGE_THEIRS,   // only the other program has changed it
+    TwUiCHANGE_OWN,      // they stay as they are here
+    TwUiCHANGE_THEIRS,   // only the other program has changed them
     TwUiCHANGE_BOTH,
-    TwUiCHANGE_GONE,   // only the file has lost it
+    TwUiCHANGE_GONE,   // only the file has lost them
     TwUiCHANGES
 };
 
-template <class Rows>
-TwUiChange TwUiCompare(const Rows& own, const Rows& base, const Rows& now)
+/// A number comes and goes in all languages at once; what one of them lacks, while another has it, was lost with an older file.
+template <class Row>
+TwUiChange TwUiCompare(const std::vector<TwUiNumberRows<Row>>& languages, const TwUiNumberRows<Row>& rows)
 {
-    if (now == base || now == own)
+    const auto any = [&](auto is) { return std::any_of(languages.begin(), languages.end(), is); };
+    if (!any([](const auto& r) { return !r.now.empty(); }))
+        return any([](const auto& r) { return r.own != r.base; }) ? TwUiCHANGE_OWN : TwUiCHANGE_GONE;
+    if (!any([](const auto& r) { return !r.own.empty(); })) {
+        const bool bNew = !any([](const auto& r) { return !r.base.empty(); });
+        return bNew ? TwUiCHANGE_THEIRS : any([](const auto& r) { return r.now != r.base; }) ? TwUiCHANGE_BOTH : TwUiCHANGE_OWN;
+    }
+    if (rows.now.empty() || rows.now == rows.base || rows.now == rows.own)
         return TwUiCHANGE_OWN;
-    if (now.empty())
-        return own == base ? TwUiCHANGE_GONE : TwUiCHANGE_OWN;
-    return own == base ? TwUiCHANGE_THEIRS : TwUiCHANGE_BOTH;
+    return rows.own.empty() || rows.own == rows.base ? TwUiCHANGE_THEIRS : TwUiCHANGE_BOTH;
 }
 
 /// Brings a table together that has a list for each language. Gives old and new numbers of rows that were made here, since windows
@@ -102,20 +115,29 @@ std::map<int, int> TwUiMergeTable(const std::vector<TwUiSides<Row>>& languages, 
                                   const TwUiMergeChoice& choice)
 {
     const std::map<int, int> moved = TwUiMoveNewRows(languages, nRange);
+    std::map<int, std::vector<TwUiNumberRows<Row>>> numbers;
+    for (size_t i = 0; i < languages.size(); ++i) {
+        const auto add = [&](const std::vector<Row>& list, std::vector<Row> TwUiNumberRows<Row>::*pSide) {
+            for (const Row& row : list)
+                (numbers.try_emplace(row.nID, languages.size()).first->second[i].*pSide).push_back(row);
+        };
+        add(languages[i].own, &TwUiNumberRows<Row>::own);
+        add(languages[i].base, &TwUiNumberRows<Row>::base);
+        add(languages[i].now, &TwUiNumberRows<Row>::now);
+    }
     std::map<int, std::string> names[TwUiCHANGES];
-    std::vector<std::map<int, TwUiChange>> changes;   // by language
-    for (const TwUiSides<Row>& sides : languages) {
-        auto own = TwUiGroupRows(sides.own), base = TwUiGroupRows(sides.base), now = TwUiGroupRows(sides.now), all = now;
-        all.insert(base.begin(), base.end());
-        changes.emplace_back();
-        for (const auto& [nID, rows] : all) {
-            const TwUiChange change = TwUiCompare(own[nID], base[nID], now[nID]);
+    std::vector<std::map<int, TwUiChange>> changes(languages.size());
+    for (const auto& [nID, sides] : numbers)
+        for (size_t i = 0; i < languages.size(); ++i) {
+            const TwUiNumberRows<Row>& rows = sides[i];
+            const TwUiChange change = TwUiCompare(sides, rows);
             if (change == TwUiCHANGE_GONE && choice.isUsed(nID))
                 continue;
-            changes.back()[nID] = change;
-            names[change].emplace(nID, rows[0].*pName);
+            changes[i][nID] = change;
+            for (const std::vector<Row>* pRows : {&rows.now, &rows.base})
+                if (!pRows->empty())
+                    names[change].emplace(nID, pRows->front().*pName);
         }
-    }
     bool takes[TwUiCHANGES] = {false, true};
     for (const TwUiChange change : {TwUiCHANGE_BOTH, TwUiCHANGE_GONE})
         takes[change] = !names[change].empty() && choice.takesTheirs(names[change], change == TwUiCHANGE_GONE);

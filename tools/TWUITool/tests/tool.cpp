@@ -751,25 +751,27 @@ TEST_F(UiTool, AnOlderTableThatSomebodyPutsBackRemovesNothingUnasked)
     EXPECT_EQ(GetText(TwLANGUAGE_KOR, nCaption), "my caption");
     EXPECT_NE(ReadBytes(getPath("KOR")).find("my caption"), CString::npos);
 
-    // A table cut short, while another language has none: what somebody changed in it comes in nevertheless.
+    // A table cut short, while another language has none: what somebody changed in it comes in, and nothing is lost.
     const CString strShort = "1\t\"theirs\"\n10\t\"also theirs\"\n";
     DeleteFileA(getPath("JPN").c_str());
     WriteBytes(getPath("ENG"), strShort);
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_EQ(GetText(TwLANGUAGE_ENG, 10), "also theirs");
+
+    // Texts that all languages lack were removed: the user chooses.
     for (const int nAnswer : {IDNO, IDYES}) {
+        EXPECT_EQ(m_pProgram->Run([] { return g_TextTableSet.GetCount(); }), nTexts);
+        for (const char* szCode : {"ENG", "KOR", "JPN"}) {
+            EXPECT_NE(ReadBytes(getPath(szCode)).find("my caption"), CString::npos);
+            WriteBytes(getPath(szCode), strShort);
+        }
         m_pProgram->Answer(nAnswer);
         m_pProgram->Command(ID_FILE_SAVE);
         EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
-        EXPECT_EQ(GetText(TwLANGUAGE_ENG, 10), "also theirs");
-        EXPECT_EQ(GetText(TwLANGUAGE_ENG, nCaption), "my caption");
-        const int nLeft = m_pProgram->Run([] { return g_TextTableSet.GetCount(); });
-        if (nAnswer == IDNO)
-            EXPECT_EQ(nLeft, nTexts);
-        else
-            EXPECT_LT(nLeft, nTexts);
-        EXPECT_NE(ReadBytes(getPath("ENG")).find("my caption"), CString::npos);
-        EXPECT_NE(ReadBytes(getPath("JPN")).find("my caption"), CString::npos);
-        WriteBytes(getPath("ENG"), strShort);
     }
+    EXPECT_LT(m_pProgram->Run([] { return g_TextTableSet.GetCount(); }), nTexts);
+    EXPECT_EQ(GetText(TwLANGUAGE_ENG, nCaption), "my caption");
 }
 
 TEST_F(UiTool, OfTwoTextsWithOneNumberTheUserChoosesWhichGetsAnother)

@@ -58,7 +58,7 @@ TEST(TableMerge, KeepsWhatBothMadeAndAsksOnlyWhereOneWouldLoseSomething)
     };
     for (const auto& c : cases)
         for (const bool bYes : {false, true}) {
-            std::vector<MergedRow> own = ToRows(c.szOwn), other = ToRows("1x");
+            std::vector<MergedRow> own = ToRows(c.szOwn), other = ToRows("7x");
             const std::vector<MergedRow> base = ToRows(c.szBase), now = ToRows(c.szNow), otherBase = other;
             std::string asked;
             const auto takesTheirs = [&](const std::map<int, std::string>& rows, bool bGone) {
@@ -71,8 +71,33 @@ TEST(TableMerge, KeepsWhatBothMadeAndAsksOnlyWhereOneWouldLoseSomething)
                 TwUiMergeTable<MergedRow>({{own, base, now}, {other, otherBase, otherBase}}, nRange, &MergedRow::Name,
                                           {[](int nID) { return nID == nUsed; }, takesTheirs});
             EXPECT_EQ(ToText(own), bYes ? c.szAfterYes : c.szAfterNo) << c.szCase;
-            EXPECT_EQ(ToText(other), "1x") << c.szCase << ": another language";
+            EXPECT_EQ(ToText(other), "7x") << c.szCase << ": another language";
             EXPECT_EQ(asked, c.szAsked) << c.szCase;
             EXPECT_EQ(moved.size(), std::string(c.szCase) == "new in both" ? 1u : 0u) << c.szCase;
         }
+}
+
+TEST(TableMerge, ANumberStaysInAllLanguagesOrInNone)
+{
+    const struct
+    {
+        const char *szCase, *szOwn[2], *szNow[2], *szAfter[2];   // the question is whether the file's rows hold: yes
+        int nQuestions;
+    } cases[] = {
+        {"changed here in one language, gone there", {"1b", "1a"}, {"", ""}, {"1b", "1a"}, 0},
+        {"removed here, changed there in one language", {"", ""}, {"1b", "1a"}, {"1b", "1a"}, 1},
+        {"an older file in one language", {"1a", "1a"}, {"1b", ""}, {"1b", "1a"}, 0},
+        {"gone there", {"1a", "1a"}, {"", ""}, {"", ""}, 1},
+    };
+    const std::vector<MergedRow> base = ToRows("1a");
+    for (const auto& c : cases) {
+        std::vector<MergedRow> first = ToRows(c.szOwn[0]), second = ToRows(c.szOwn[1]);
+        const std::vector<MergedRow> firstNow = ToRows(c.szNow[0]), secondNow = ToRows(c.szNow[1]);
+        int nQuestions = 0;
+        TwUiMergeTable<MergedRow>({{first, base, firstNow}, {second, base, secondNow}}, 10, &MergedRow::Name,
+                                  {[](int) { return false; }, [&](const auto&, bool) { return ++nQuestions > 0; }});
+        EXPECT_EQ(ToText(first), c.szAfter[0]) << c.szCase;
+        EXPECT_EQ(ToText(second), c.szAfter[1]) << c.szCase;
+        EXPECT_EQ(nQuestions, c.nQuestions) << c.szCase;
+    }
 }
