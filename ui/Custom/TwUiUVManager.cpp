@@ -164,13 +164,17 @@ std::map<int, int> TwUiUVManager::Merge(const TwUiUVManager& base, const TwUiUVM
     const TwUiSides<PieceRow> sides = {pieces, basePieces, nowPieces};
     moved.merge(TwUiMergeTable<PieceRow>({sides}, UNIT_SIZE, &PieceRow::Name, choice));
     TwUiPartTwins<PieceRow>(sides, &PieceRow::Name);
-    std::erase_if(pages, [&](const PageRow& page) {
-        const auto hasPieces = [&](const std::vector<PieceRow>& rows) {
-            return std::any_of(rows.begin(), rows.end(), [&](const PieceRow& piece) { return piece.nUnit == page.nID; });
-        };
-        const auto isPage = [&](const PageRow& other) { return other.nID == page.nID; };
-        return std::none_of(nowPages.begin(), nowPages.end(), isPage) && hasPieces(basePieces) && !hasPieces(pieces);
-    });
+    const auto has = [](const std::vector<PageRow>& rows, const PageRow& page) {
+        return std::any_of(rows.begin(), rows.end(), [&](const PageRow& other) { return other.nID == page.nID; });
+    };
+    const auto hasPieces = [](const std::vector<PieceRow>& rows, const PageRow& page) {
+        return std::any_of(rows.begin(), rows.end(), [&](const PieceRow& piece) { return piece.nUnit == page.nID; });
+    };
+    // A page goes with its last piece, and comes back with a new one.
+    std::erase_if(pages,
+                  [&](const PageRow& page) { return !has(nowPages, page) && hasPieces(basePieces, page) && !hasPieces(pieces, page); });
+    std::copy_if(nowPages.begin(), nowPages.end(), std::back_inserter(pages),
+                 [&](const PageRow& page) { return !has(pages, page) && hasPieces(pieces, page); });
     if (const auto selected = moved.find(m_nSelectedUV); selected != moved.end())
         m_nSelectedUV = selected->second;
     SetRows(pages, pieces);

@@ -501,6 +501,20 @@ TEST_F(UiFiles, PagesThatAnOlderListLacksStayWithTheirPieces)
     }
 }
 
+TEST_F(UiFiles, APieceThatAColleagueMadeBringsItsRemovedPageBack)
+{
+    const std::string page = "Set_Texture = \"old.dds\" Set_TexUnit = 1 ID = 1000, NAME = \"A\" UV = 1, 2, 3, 4 ";
+    TwUiUVManager own, base, now;
+    Write("data/Menu/TwUiUVList.txt", page);
+    base.Load(false);
+    Replace("data/Menu/TwUiUVList.txt", page + "ID = 1001, NAME = \"B\" UV = 1, 2, 3, 4 ");
+    now.Load(false);
+    own.Merge(base, now, {[](int) { return false; }, [](const auto&, bool) { return false; }});
+    EXPECT_TRUE(own.HasTextureName("old.dds"));
+    EXPECT_TRUE(own.HasUV(1001));
+    EXPECT_FALSE(own.HasUV(1000));
+}
+
 TEST_F(UiFiles, PicturesFollowTheLanguage)
 {
     Write("data/Interface/KOR/Title_KOR.dds", "");
