@@ -157,11 +157,10 @@ static std::vector<CString> FindMaps(const std::set<std::string>& texts)
 
 CString ListLines(const std::vector<CString>& lines)
 {
-    constexpr size_t nMost = 12;   // the box must fit on the screen
     CString strText;
-    for (size_t i = 0; i < std::min(lines.size(), nMost); ++i)
-        strText += '\n' + lines[i];
-    return lines.size() <= nMost ? strText : strText + "\n... " + std::to_string(lines.size()) + " in all";
+    for (const CString& strLine : lines)
+        strText += '\n' + strLine;
+    return strText;
 }
 
 CString ListUsers(LayoutReference kind, const std::set<std::string>& values)

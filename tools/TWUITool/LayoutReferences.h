@@ -37,7 +37,7 @@ std::set<std::string> FindReferences(LayoutReference kind, const std::string& la
 /// The saved layouts that refer to one of these, and the open one as it is shown.
 std::vector<CString> FindLayouts(LayoutReference kind, const std::set<std::string>& values);
 
-/// For a box: each on a line of its own, but not more than it can show.
+/// For a box, which shortens what doesn't fit on the screen: each on a line of its own.
 CString ListLines(const std::vector<CString>& lines);
 
 /// Those layouts, and the maps whose triggers show such texts, as such lines.

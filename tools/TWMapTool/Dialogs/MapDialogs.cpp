@@ -5,11 +5,10 @@ constexpr SIZE MINIMAP_SIZES[] = {{256, 256}, {512, 512}, {1024, 1024}, {1024, 7
 
 CString GetReportLines(const char* szTitle, const std::vector<std::string>& lines)
 {
-    constexpr size_t nMost = 10;
     CString strLines = lines.empty() ? "" : szTitle;
-    for (size_t i = 0; i < lines.size() && i < nMost; ++i)
-        strLines += "\n" + lines[i];
-    return lines.size() > nMost ? strLines + "\nand " + std::to_string(lines.size() - nMost) + " more" : strLines;
+    for (const std::string& line : lines)
+        strLines += '\n' + line;
+    return strLines;
 }
 
 static CString GetUserLines(const std::vector<std::string>& users) { return GetReportLines("\nThese triggers use it:", users); }

@@ -8,7 +8,7 @@ bool ConfirmDeletion(const CString& strWhat, const std::vector<std::string>& use
 /// Asks before something goes that has users; Undo brings it back.
 bool ConfirmLoss(const CString& strWhat, const std::vector<std::string>& users);
 
-/// The title and the first of the lines, for a message; "" without lines.
+/// The title and the lines, for a message; "" without lines.
 CString GetReportLines(const char* szTitle, const std::vector<std::string>& lines);
 
 /// Size of a new map, in metres.
