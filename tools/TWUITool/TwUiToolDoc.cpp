@@ -340,30 +340,32 @@ bool CTwUiToolDoc::RenameFontEverywhere(int nAttr, const CString& strName)
     g_UiFontAttr.SetName(nAttr, strName.c_str());
     if (layouts.empty())
         return true;
-    CString strText = "These layouts use " + strOld + ":\n";
-    for (const CString& strLayout : layouts)
-        strText += '\n' + strLayout;
-    strText += "\n\nThey are saved with the name " + strName + ", and the tables with them. Rename it?";
-    const CTableFiles::Texts tables = m_Tables.GetTexts(false, true);
-    const auto write = [&] { return RenameFontInLayouts(layouts, strOld, strName) && CTableFiles::Write(tables); };
-    if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES) {
-        std::vector<CString> unseen;   // what others made of them stays in them, and is still not in the open one
-        std::copy_if(layouts.begin(), layouts.end(), std::back_inserter(unseen),
-                     [](const CString& strLayout) { return IsFileUnseen(strLayout.c_str()); });
-        const auto note = [&](bool bSeen) {
-            for (const CString& strLayout : unseen)
-                NoteFile(strLayout.c_str(), bSeen);
-        };
-        note(true);
-        const bool bSaved = SaveFiles(layouts[0], write);
-        note(false);
-        if (bSaved) {
-            m_Tables.OnSaved(tables);
-            return true;
-        }
-    }
+    const CString strText = "These layouts use " + strOld + ":\n" + ListLines(layouts) + "\n\nThey are saved with the name " + strName +
+                            ", and the tables with them. Rename it?";
+    const auto write = [&] { return RenameFontInLayouts(layouts, strOld, strName); };
+    if (AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES &&
+        SavePartsOfLayouts(layouts, write, m_Tables.GetTexts(false, true)))
+        return true;
     g_UiFontAttr.SetName(nAttr, strOld.c_str());
     return false;
+}
+
+bool CTwUiToolDoc::SavePartsOfLayouts(const std::vector<CString>& layouts, const std::function<bool()>& write,
+                                      const CTableFiles::Texts& tables)
+{
+    std::vector<CString> unseen;
+    std::copy_if(layouts.begin(), layouts.end(), std::back_inserter(unseen),
+                 [](const CString& strLayout) { return IsFileUnseen(strLayout.c_str()); });
+    const auto note = [&](bool bSeen) {
+        for (const CString& strLayout : unseen)
+            NoteFile(strLayout.c_str(), bSeen);
+    };
+    note(true);
+    const bool bSaved = SaveFiles(layouts[0], [&] { return write() && CTableFiles::Write(tables); });
+    note(false);
+    if (bSaved)
+        m_Tables.OnSaved(tables);
+    return bSaved;
 }
 
 bool CTwUiToolDoc::SaveLayout()

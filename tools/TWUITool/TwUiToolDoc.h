@@ -127,6 +127,8 @@ private:
     bool TakeOverClasses();
     void RenumberClasses(const std::map<int, int>& moved);
     bool RenameFontEverywhere(int nAttr, const CString& strName);
+    /// write changes only a few words of each. What this program has not read of them stays there, and is asked for later.
+    bool SavePartsOfLayouts(const std::vector<CString>& layouts, const std::function<bool()>& write, const CTableFiles::Texts& tables);
     /// The names of windows: as the table has them, and those of the layout that it lacks.
     void LoadClasses(const char* szLayout = nullptr);
     /// The same for scenes, once for each number. Layouts are saved with the new one.

@@ -4,7 +4,6 @@
 #include "TextTools.h"
 #include "TwUiToolDoc.h"
 #include "TwUiTypes.h"
-#include "savefiles.h"
 #include "tpGrammer.h"
 
 static CString DescribeTwins(const CString& strWhat, const CString& strNumber, const CString& strFirst, const CString& strSecond)
@@ -83,21 +82,16 @@ void CTwUiToolDoc::MoveScene(int nID, const std::vector<CString>& layouts)
     g_UiClassID.Remove(nNew);
     std::map<CString, std::string> moved;
     for (const CString& strLayout : layouts) {
-        NoteFile(strLayout.c_str());
         moved[strLayout] = RenumberScene(ReadLayout(strLayout), nID, nNew);
         for (const LayoutWindow& window : FindWindows(moved[strLayout]))
             if (TwUiClassIDManager::IsInScene(window.nClass, nNew))
                 g_UiClassID.Remove(window.nClass - nNew + nID, window.name.c_str());
         AddWindows(g_UiClassID, moved[strLayout]);
     }
-    const CTableFiles::Texts tables = m_Tables.GetTexts(true, false);
     const auto write = [&] {
         return std::all_of(moved.begin(), moved.end(),
-                           [](const auto& layout) { return tpGrammer::SaveText(layout.first.c_str(), layout.second); }) &&
-               CTableFiles::Write(tables);
+                           [](const auto& layout) { return tpGrammer::SaveText(layout.first.c_str(), layout.second); });
     };
-    if (SaveFiles(layouts[0], write))
-        m_Tables.OnSaved(tables);
-    else
+    if (!SavePartsOfLayouts(layouts, write, m_Tables.GetTexts(true, false)))
         g_UiClassID = before;
 }

@@ -850,6 +850,23 @@ TEST_F(UiTool, OfTwoScenesWithOneNumberTheUserChoosesWhichGetsAnother)
         }
         EXPECT_EQ(ReadBytes(strTable) == strNames, nMoved == -1) << nAnswer;
     }
+
+    // The new number goes into a layout with a damaged line, but what the line was meant to be is still not replaced unasked.
+    const CString strScene = std::to_string(nScene + nStep);
+    for (const char* szName : {"Ford", "Moor"})
+        WriteBytes(GetPath("Menu\\") + szName + ".uit",
+                   CString("LAYER (\"SN_") + szName + "\")\n{\n\tCLASSID = " + strScene + "\n\tSIZ = 200, 200\n}\n");
+    m_pProgram->Answer(IDOK);    // the line
+    m_pProgram->Answer(IDYES);   // the first scene
+    Open("Menu\\Ford.uit");
+    EXPECT_EQ(m_pProgram->Boxes().size(), 2u);
+    EXPECT_EQ(Read("Menu\\Ford.uit").find(strScene), CString::npos);
+    m_pProgram->Run([] { CTwUiToolDoc::Get()->TakeSnapshot(); });
+    m_pProgram->Answer(IDNO);
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    EXPECT_NE(Read("Menu\\Ford.uit").find("SIZ "), CString::npos);
+    m_pProgram->Answer(IDNO);   // at the end, whether to save
 }
 
 TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
