@@ -36,6 +36,13 @@ std::string EffectSource::Describe(TextPlace place, const std::string& error) co
 
 namespace {
 
+/// Some editors begin UTF-8 with a mark, which the compiler takes for a word.
+std::string_view SkipMark(std::string_view text)
+{
+    constexpr std::string_view mark = "\xEF\xBB\xBF";
+    return text.substr(text.starts_with(mark) ? mark.size() : 0);
+}
+
 /// Hands the compiler's questions for files to the program's handler, and ends where macros grow too much.
 class Includer : public glslang::TShader::Includer
 {
@@ -59,7 +66,7 @@ public:
     {
         if (!pResult)
             return;
-        m_pInclude->Close(pResult->headerData);
+        m_pInclude->Close(pResult->userData);
         delete pResult;
     }
 
@@ -83,7 +90,8 @@ private:
         }
         m_Opened[szName] = pData;
         m_nBytes += nBytes + nBytesAFile;
-        return new IncludeResult(szName, static_cast<const char*>(pData), nBytes, nullptr);
+        const std::string_view text = SkipMark({static_cast<const char*>(pData), nBytes});
+        return new IncludeResult(szName, text.data(), text.size(), const_cast<void*>(pData));
     }
 
     ID3DXInclude* m_pInclude;
@@ -136,7 +144,7 @@ void Preprocess(std::string_view text, const char* szFileName, const D3DXMACRO* 
         definitions += "#define " + std::string(pMacros->Name) + " " + (pMacros->Definition ? pMacros->Definition : "") + "\n";
 
     // A closing zero belongs to many texts in memory.
-    text = text.substr(0, text.find('\0'));
+    text = SkipMark(text.substr(0, text.find('\0')));
     const std::string withEnd = std::string(text) + "\n";
     const char* szStart = withEnd.data();
     const int nLength = int(withEnd.size());

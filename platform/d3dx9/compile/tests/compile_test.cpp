@@ -179,8 +179,8 @@ technique T { pass P { VertexShader = compile vs_3_0 VS(); PixelShader = compile
 TEST_F(Effects, AcceptedLanguage)
 {
     TextInclude include;
-    include.files["sub\\shared.fxh"] = "#define COUNT 4\nshared float4 Light : LightDiffuse = float4(1, 1, 1, 1) * 0.5;\n";
-    const std::string text = "// \xB0\xA1 \xFF\n#include \"sub\\shared.fxh\"\n" + std::string(R"(
+    include.files["sub\\shared.fxh"] = "\xEF\xBB\xBF#define COUNT 4\nshared float4 Light : LightDiffuse = float4(1, 1, 1, 1) * 0.5;\n";
+    const std::string text = "\xEF\xBB\xBF// \xB0\xA1 \xFF\n#include \"sub\\shared.fxh\"\n" + std::string(R"(
 static const float HALF = 0.5f;
 uniform row_major matrix ViewProjection : register(c4);
 float Table[COUNT] = { 1, 2, 3 }, Other = 1;
