@@ -1,4 +1,5 @@
 #include "twfxricheditview.h"
+#include "Parser.h"
 #include "mainfrm.h"
 #include "savefiles.h"
 #include "twfilestream.h"
@@ -66,6 +67,10 @@ bool CTwFxRichEditView::LoadFx(int nIndex, bool bEmpty)
         strText.resize(file.Read(strText.data(), UINT(strText.size())));
     }
     NoteFile(strPath.c_str(), !bEmpty);
+    const CString strKnown = FromEditor(strText);
+    m_bUtf8 = strKnown != strText && strText.ends_with(ToUtf8(strKnown));   // no letter is lost
+    if (m_bUtf8)
+        strText = strKnown;
     m_bLoading = true;
     GetRichEditCtrl().SetReadOnly(false);
     if (nIndex != Bridge().GetCurrentFx()) {
@@ -91,7 +96,7 @@ bool CTwFxRichEditView::SaveFx()
     const FxFileEntry* pEntry = Bridge().GetFxEntry(nIndex);
     if (!pEntry || !pEntry->bModified)
         return true;
-    const CString strText = GetWindowText();
+    const CString strText = m_bUtf8 ? CString(ToUtf8(GetWindowText())) : GetWindowText();
     const auto write = [&](CTwDataStream& stream) { stream.Write(strText.data(), DWORD(strText.size()), 0); };
     if (!SaveFiles(pEntry->strPath, [&] { return TwSaveStream(pEntry->strPath.c_str(), write); }))
         return false;

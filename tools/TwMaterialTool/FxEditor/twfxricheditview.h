@@ -26,4 +26,5 @@ private:
     void OnContextMenu(CWnd* pWnd, POINT point);
 
     bool m_bLoading = false;
+    bool m_bUtf8 = false;   // the open file, which another editor wrote
 };

@@ -111,6 +111,21 @@ TEST_F(MaterialTool, WhatIsTypedCanBeUndoneAfterItWasSavedAndRead)
     });
 }
 
+TEST_F(MaterialTool, KeepsTheEncodingOfAnotherEditor)
+{
+    Start();
+    m_pProgram->Run([] {
+        auto& editor = *CTwFxRichEditView::GetInstance();
+        const CString strPath = Bridge().GetFxEntry(0)->strPath;
+        WriteBytes(strPath, ToUtf8("// 무늬\n"));
+        ASSERT_TRUE(editor.LoadFx(0, false));
+        EXPECT_EQ(editor.GetWindowText(), "// 무늬\n");
+        editor.GetRichEditCtrl().ReplaceSel("// 색\n");
+        EXPECT_TRUE(editor.SaveFx());
+        EXPECT_EQ(ReadBytes(strPath), ToUtf8("// 색\n// 무늬\n"));
+    });
+}
+
 TEST_F(MaterialTool, NewEffectsReplaceNoFileThatCameMeanwhile)
 {
     Start();
