@@ -451,7 +451,7 @@ int CQmTroopObject::MeleeApproach()
             pEnemy->AddMeleeTarget(m_hSelf);
         }
     }
-    if (GetDistance(pEnemy->GetPositionXZ()) <= fContact) {
+    if (pEnemy->m_bAnnihilated || GetDistance(pEnemy->GetPositionXZ()) <= fContact) {
         ++m_nQuietUpdates;
         return RET_MELEE_ADJUST_POS_DONE;
     }

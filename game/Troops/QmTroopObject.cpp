@@ -270,7 +270,8 @@ void CQmTroopObject::Process()
     CountDownAttackers();   // also while it is away
     if (!m_bEnable || IsEliminated())
         return;
-    StepState();
+    if (!m_bAnnihilated)   // the fallen don't march on
+        StepState();
     RefreshNearProps();
     ScanNearProps();
     if (m_bNearProp)

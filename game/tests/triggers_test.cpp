@@ -281,6 +281,25 @@ TEST_F(Triggers, SendTroopsOfAnySpeed)
     EXPECT_NEAR(Troop("Riders").m_Pos.x, 9000, TWMapTroop::FASTEST);
 }
 
+/// They used to march on for two seconds, into areas that they had been kept from.
+TEST_F(Triggers, TheFallenStayWhereTheyFell)
+{
+    TWMapArea area;
+    area.x0 = area.x1 = area.z0 = area.z1 = 9000;
+    snprintf(area.szName, sizeof area.szName, "Camp");
+    m_Map.m_vecArea.push_back(area);
+    AddTroop("Hillmen", RAIDER, ENEMIES, 6000, 6000);
+    AddAction(AddTrigger(), ACT_TROOP_RUN, "Hillmen", "Camp");
+    Start();
+    Run(120);
+    Troop("Hillmen").KillAllUnits();
+    Run(1);
+    const float x = Troop("Hillmen").m_Pos.x;
+    EXPECT_GT(x, 6000);
+    Run(200);
+    EXPECT_EQ(Troop("Hillmen").m_Pos.x, x);
+}
+
 /// Neither a mark that is not set yet nor one that is set again is a mistake, for which the picture would go.
 TEST_F(Triggers, SendWaveAfterWave)
 {
