@@ -84,7 +84,15 @@ void CQmDynamicProp::Render()
     Show(&place);
 }
 
-void CQmDynamicProp::AddForce(const D3DXVECTOR3& speed) { m_pActor->AddVelocity(&speed, nullptr); }
+/// One that the map has half in the ground, as the map tool puts it, comes out first: there it would lose its speed.
+void CQmDynamicProp::AddForce(const D3DXVECTOR3& speed)
+{
+    D3DXVECTOR3 place;
+    m_pActor->GetGlobalPosition(place);
+    if (const float fGround = Kernel().GetWorldHeight(place.x, place.z); place.y < fGround + m_fRadius / 2)
+        m_pActor->SetGlobalPosition({place.x, fGround + m_fRadius, place.z});
+    m_pActor->AddVelocity(&speed, nullptr);
+}
 
 // What breaks
 

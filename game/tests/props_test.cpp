@@ -571,12 +571,15 @@ TEST_F(Props, BoulderBreaksWhatItHitsHard)
     AddProp(BOULDER, "Slow", 3400, 3000).y = 96;
     AddProp(BOULDER, "Fast", 5400, 5000).y = 96;
     AddProp(BOULDER, "Balanced", 7000, 5000).y = 200;
+    AddProp(BOULDER, "Sunk", 9000, 5000);   // half in the ground
     Start();
     Run(100);
     EXPECT_EQ(World().FindProp("Balanced")->m_vPos.y, 200);   // they lie still until they are pushed
     World().FindProp("Slow")->AddForce({-6, 0, 0});
     World().FindProp("Fast")->AddForce({-25, 0, 0});
+    World().FindProp("Sunk")->AddForce({10, 0, 0});
     Run(120);
+    EXPECT_GT(World().FindProp("Sunk")->m_vPos.x, 9700);
     EXPECT_FALSE(World().FindProp("Near")->IsBroken());
     EXPECT_TRUE(World().FindProp("Far")->IsBroken());
     const D3DXVECTOR3 place = World().FindProp("Slow")->m_vPos;
