@@ -7,12 +7,15 @@
 #include "QmGameState.h"
 #include "QmInterfaceManager.h"
 #include "QmTextTable.h"
+#include "TwLanguage.h"
 #include "TwUiDrawView.h"
 #include "TwUiFont.h"
 #include "dinput.h"
 #include "twkernel.h"
+#include "wintext.h"
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 
 namespace {
@@ -74,8 +77,8 @@ void CQmCaption::Show(int nText, int nLength)
 void CQmCaption::Show(const char* szText)
 {
     m_nText = -1;
-    m_Text = szText;
-    SetTime(int(m_Text.size()));
+    m_Text = EncodeText(ToUtf8(szText), CTwLanguage::GetCodePage(g_Language.GetIndex()));
+    SetTime(int(strlen(szText)));
 }
 
 void CQmCaption::SetTime(int nLength)

@@ -13,7 +13,7 @@ public:
     void Render() override;
 
     void Show(int nText, int nLength);   // of the table, in the language that is spoken when it is drawn
-    void Show(const char* szText);       // the game's own words
+    void Show(const char* szText);       // the game's own words, with names of the map
     bool IsDone() const { return m_fTime <= 0; }
     float GetLetterBoxState() const { return m_fBar; }   // 0 open to 1 closed
 
