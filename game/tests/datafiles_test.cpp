@@ -65,7 +65,7 @@ protected:
                                                  "as/RAIDER.info",
                                                  "as/WARDEN.as",
                                                  "char/Kite/Kite.ta",
-                                                 "char/Soldier/Archer.dds",
+                                                 "char/Soldier/Captain.dds",
                                                  "char/Soldier/Shield.tm",
                                                  "map/Greyford.twtrg",
                                                  "particle/fall.tpf",
