@@ -59,7 +59,7 @@ public:
 
     void SetSequence(int n, const Sequence& statuses);
     Sequence& GetSequence(int n);   // -1: a spare one
-    bool HasStatus(int n) { return !GetSequence(n).empty(); }
+    bool HasStatus(int n) { return n >= -1 && n < EVENT_CAM_MAX && !GetSequence(n).empty(); }
 
     // Of the current sequence.
     int GetCurrentSequence() const { return m_nCurSeq; }

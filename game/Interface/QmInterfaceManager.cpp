@@ -273,11 +273,13 @@ int CQmInterfaceManager::IsFading()
 /// 0: the language has no such text.
 static int GetTextLength(int nText) { return CQmInput::GetInstance()->GetTextLength(nText, int(GetTableText(nText).size())); }
 
-void CQmInterfaceManager::ShowCaption(int nText)
+bool CQmInterfaceManager::ShowCaption(int nText)
 {
     CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
-    if (const int nLength = pCaption ? GetTextLength(nText) : 0)
+    const int nLength = pCaption ? GetTextLength(nText) : 0;
+    if (nLength > 0)
         pCaption->Show(nText, nLength);
+    return nLength > 0;
 }
 
 void CQmInterfaceManager::ShowNotice(const char* szText)
@@ -305,15 +307,16 @@ float CQmInterfaceManager::GetLetterBoxState()
     return pCaption ? pCaption->GetLetterBoxState() : 0;
 }
 
-void CQmInterfaceManager::Say(int nPortrait, int nText)
+bool CQmInterfaceManager::Say(int nPortrait, int nText)
 {
     constexpr int nPanelHeight = 200;
     CQmSpeech* pSpeech = Find<CQmSpeech>(m_SpeechHandle);
     const int nLength = pSpeech ? GetTextLength(nText) : 0;
     if (nLength == 0)
-        return;
+        return false;
     const C3DDevice& device = *Kernel().GetDevice();
     pSpeech->Start(nPortrait, nText, nLength, 0, device.GetBackBufferHeight() - nPanelHeight, device.GetBackBufferWidth(), nPanelHeight);
+    return true;
 }
 
 bool CQmInterfaceManager::IsSpeechPlaying()

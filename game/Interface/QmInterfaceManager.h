@@ -39,12 +39,12 @@ public:
     // For missions
     void Fade(bool bIn, int nSeconds, const float* pRGB);   // in: covers the screen; null: black
     int IsFading();                                         // updates of the fade; -1: none
-    void ShowCaption(int nText);
+    bool ShowCaption(int nText);                            // false: the language has no such text
     void ShowNotice(const char* szText);   // of something that is wrong with the stage; also on the console
     bool IsCaptionDone();
     void SetLetterBox(bool bOn);
     float GetLetterBoxState();
-    void Say(int nPortrait, int nText);
+    bool Say(int nPortrait, int nText);   // false as above
     bool IsSpeechPlaying();
     int GetSpeakerEnd() const;   // right edge of the speaker's picture; 0: nobody speaks
     void ShowMinimap(bool bShow);

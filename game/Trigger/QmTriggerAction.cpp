@@ -14,6 +14,7 @@
 #include "QmWorld.h"
 #include "TWMapRecords.h"
 #include "TWTriggerTypes.h"
+#include "TwLanguage.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 
@@ -153,6 +154,12 @@ void HookInput(Item)
     if (!input.IsLocked(INPUT_LOCK_HOOK))
         Commander().ClearInputSlots();   // of what was pressed when the mission asked before
     input.SetLock(INPUT_LOCK_HOOK, true);
+}
+
+/// Each language has a table of its own.
+void ReportMissingText(int nText)
+{
+    Commander().ReportMissing("text", (std::to_string(nText) + " in " + g_Language.GetCode()).c_str());
 }
 
 enum PointMode
@@ -305,7 +312,8 @@ public:
     {
         if (m_bStarted)
             return Interface().IsCaptionDone();
-        Interface().ShowCaption(GetParamInt(0));
+        if (!Interface().ShowCaption(GetParamInt(0)))
+            ReportMissingText(GetParamInt(0));
         m_bStarted = true;
         return false;
     }
@@ -370,7 +378,8 @@ bool IsSpeaking() { return Interface().IsSpeechPlaying(); }
 void Say(Item item)
 {
     const int nPortrait = item.GetParamNumber(0, "portrait", Interface().GetPortraitTable()->GetCount());
-    Interface().Say(nPortrait, item.GetParamInt(1));
+    if (!Interface().Say(nPortrait, item.GetParamInt(1)))
+        ReportMissingText(item.GetParamInt(1));
 }
 
 struct ActionRow

@@ -460,7 +460,9 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
         {"Orders", [](CTwTrigger& t) { AddAction(t, ACT_AISET, "Company", 99); }, true, "troop AI \"99\""},
         {"Fog", [](CTwTrigger& t) { AddAction(t, ACT_EFFECT_FOG, 99, 1); }, true, "light set \"99\""},
         {"Path", [](CTwTrigger& t) { AddAction(t, ACT_AISETPATH, "Way", 128); }, true, "AI path \"128\""},
-        {"Flight", [](CTwTrigger& t) { AddAction(t, ACT_CAM_SET, 99); }, true, "camera flight \"99\""},
+        {"Flight", [](CTwTrigger& t) { AddAction(t, ACT_CAM_SET, 999); }, true, "camera flight \"999\""},
+        {"Words", [](CTwTrigger& t) { AddAction(t, ACT_MESSAGE_SAY, 0, 1999); }, false, "text \"1999 in "},
+        {"Caption", [](CTwTrigger& t) { AddAction(t, ACT_MESSAGE_SHOW, 1998); }, false, "text \"1998 in "},
         {"Speaker", [](CTwTrigger& t) { AddAction(t, ACT_MESSAGE_SAY, 99, 2000); }, false, "portrait \"99\""},
     };
     for (const auto& c : cases) {
