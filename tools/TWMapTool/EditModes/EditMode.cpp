@@ -125,8 +125,8 @@ public:
         const bool bFirst = !std::exchange(m_Last, now);
         if (!now.Place && !before.Place)
             return {};
-        const POINT from = before.Place ? *before.Place : FindEdge(mouse, before.Mouse, pick);
-        const POINT to = now.Place ? *now.Place : FindEdge(before.Mouse, mouse, pick);
+        const POINT from = before.Place ? *before.Place : FindEdge(now, before.Mouse, pick);
+        const POINT to = now.Place ? *now.Place : FindEdge(before, mouse, pick);
         BrushWay way = MakeBrushWay(from, to);
         if (bFirst || !before.Place)
             way.insert(way.begin(), from);
@@ -137,17 +137,20 @@ private:
     struct Step
     {
         POINT Mouse;
-        std::optional<POINT> Place;
+        std::optional<POINT> Place;   // as it was then: the stroke may have moved the ground since
     };
 
     /// The last place on the mouse's way from the land to beside it.
-    static POINT FindEdge(POINT inside, POINT outside, const Pick& pick)
+    static POINT FindEdge(Step inside, POINT outside, const Pick& pick)
     {
-        while (std::max(std::abs(outside.x - inside.x), std::abs(outside.y - inside.y)) > 1) {
-            const POINT middle = {(inside.x + outside.x) / 2, (inside.y + outside.y) / 2};
-            (pick(middle) ? inside : outside) = middle;
+        while (std::max(std::abs(outside.x - inside.Mouse.x), std::abs(outside.y - inside.Mouse.y)) > 1) {
+            const POINT middle = {(inside.Mouse.x + outside.x) / 2, (inside.Mouse.y + outside.y) / 2};
+            if (const std::optional<POINT> place = pick(middle))
+                inside = {middle, place};
+            else
+                outside = middle;
         }
-        return *pick(inside);
+        return *inside.Place;
     }
 
     std::optional<Step> m_Last;

@@ -92,6 +92,27 @@ TEST_F(MapTool, StrokesReachTheEdgeOfTheLand)
     }
 }
 
+TEST_F(MapTool, AStrokeStaysInItsPlaceWhenTheLandGoesFromUnderTheMouse)
+{
+    Start();
+    m_pProgram->Command(ID_MODE_HEIGHT);
+    const POINT at = At(20000, 20000);
+    const auto countRaised = [&] {
+        const std::vector<short> heights = m_pProgram->Run([] { return Doc().m_Map.m_Height.vecHeight; });
+        return std::count_if(heights.begin(), heights.end(), [](int n) { return n != 0; });
+    };
+    m_pProgram->Press(View(), at.x, at.y);
+    const auto nRaised = countRaised();
+    m_pProgram->Run([] {
+        Doc().m_Scene.m_Camera.m_Position.x = 1e6f;
+        Doc().m_Scene.Render();
+    });
+    m_pProgram->Move(View(), at.x + 9, at.y, MK_LBUTTON);
+    m_pProgram->Release(View(), at.x + 9, at.y);
+    EXPECT_GT(nRaised, 0);
+    EXPECT_EQ(countRaised(), nRaised);
+}
+
 TEST_F(MapTool, AStrokeEndsWhenTheButtonCameUpOverAMessage)
 {
     Start();
