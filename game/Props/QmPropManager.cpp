@@ -373,7 +373,7 @@ void CQmPropManager::UpdateCameras()
 /// What hides the camera's target is seen through, and what stands close to the line between them a little.
 void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
 {
-    constexpr float fFarthest = 5000, fFaintest = 0.1f;
+    constexpr float fFarthest = 5000, fFaintest = 0.1f, fLargestProp = 1000;
     const D3DXVECTOR3 chest(0, 100, 0);
     static const float fEdge = std::cos(0.62831855f);
     const CQmBaseObject* pTarget = ToObject(camera.GetTarget());
@@ -384,7 +384,7 @@ void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
     if (fDistance >= fFarthest || fDistance == 0)
         return;
     std::vector<CQmProp*> props;
-    m_PropGrid.Query(eye.x, eye.z, fDistance, props);
+    m_PropGrid.Query(eye.x, eye.z, fDistance + fLargestProp, props);   // the middle of a wall may stand farther off than he does
     for (CQmProp* pProp : props) {
         CTwObject* pObject = Kernel().GetObject(pProp->m_nObjectIndex);
         if (!pObject || !pProp->GetTypeData()->nAlphaBlock)
@@ -394,7 +394,7 @@ void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
         TwOBB box;
         if (pObject->GetBox(&box) && TestSegmentOBB(target, eye - target, box))
             pProp->FadeTo(fFaintest);
-        else if (fCloseness > fEdge)
+        else if (fCloseness > fEdge && std::hypot(pProp->m_vPos.x - eye.x, pProp->m_vPos.z - eye.z) < fDistance)
             pProp->FadeTo(std::max(1 - (fCloseness - fEdge) / (1 - fEdge), fFaintest));
     }
 }

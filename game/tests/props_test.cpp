@@ -114,7 +114,7 @@ TEST_F(Props, WhatHidesTheHeroIsSeenThrough)
 {
     Start();
     Run(2);
-    const D3DXVECTOR3 between = (Hero().m_Cross.GetPosition() + CQmCameraObject::GetCamera(0)->m_Cross.GetPosition()) / 2;
+    const D3DXVECTOR3 hero = Hero().m_Cross.GetPosition(), way = CQmCameraObject::GetCamera(0)->m_Cross.GetPosition() - hero;
     const auto draw = [](int nAlphaBlock) {
         const_cast<PROP_TYPE_DATA*>(World().FindProp("Stone")->GetTypeData())->nAlphaBlock = nAlphaBlock;
         for (int i = 0; i < 10; ++i)
@@ -122,9 +122,16 @@ TEST_F(Props, WhatHidesTheHeroIsSeenThrough)
         RenderGame(false);
         return GetPicture();
     };
-    for (const Type nType : {ROCK, BOULDER}) {
+    const struct
+    {
+        Type nType;
+        float fShare, fAside;   // where it stands on the way to the camera
+        int nTurn;
+    } cases[] = {{ROCK, 0.5f, 0, 0}, {BOULDER, 0.5f, 0, 0}, {PALISADE, -0.05f, 330, 32}};   // its middle is farther off than he
+    for (const auto& [nType, fShare, fAside, nTurn] : cases) {
         m_Map.m_vecProp.clear();
-        AddProp(nType, "Stone", between.x, between.z).y = between.y - 50;
+        const D3DXVECTOR3 place = hero + way * fShare;
+        AddProp(nType, "Stone", place.x + fAside, place.z, nTurn).y = place.y - 50;
         Start();
         Run(2);
         const std::vector<DWORD> solid = draw(0), faded = draw(1);
