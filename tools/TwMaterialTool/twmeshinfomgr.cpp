@@ -471,6 +471,7 @@ int CTwMeshInfoMgr::LoadSkin(const char* szPath)
     for (size_t i = 0; i < skin.SubMeshes.size(); ++i)
         if (int(i) >= GetSubMeshCount() || !ApplySkin(int(i), skin.SubMeshes[i]))
             missing += "\n" + std::to_string(i) + ": " + skin.SubMeshes[i].EffectFile;
+    m_bModified = int(skin.SubMeshes.size()) < GetSubMeshCount();   // the game shows only parts that the file names
     return missing.empty() ? 0 : Fail(MT_ERROR_SKIN_PARTS, missing.substr(1));
 }
 

@@ -496,6 +496,18 @@ TEST_F(Models, OpeningAndClosingChangesNoFile)
     ExpectFolderStays([this] { Open(GetPath(SOLDIER)); });
 }
 
+TEST_F(Models, AreSavedWithThePartsThatTheirMeshGotSince)
+{
+    Start();
+    WriteBytes(GetPath("char\\Soldier\\Spearman.tm"), ReadBytes(RUN_DIR "/data/char/Soldier/Captain.tm"));
+    Open(GetPath(SOLDIER));
+    m_pProgram->Command(ID_FILE_SAVE);
+    CTwFileStream stream(GetPath(SOLDIER).c_str());
+    TwSkinFile skin;
+    ASSERT_TRUE(skin.Read(&stream));
+    EXPECT_EQ(skin.SubMeshes.size(), 2u);
+}
+
 TEST_F(Models, AreReadAnewFromTheirFiles)
 {
     const auto getPath = [this](const char* szFile) { return GetPath("char\\Soldier\\") + szFile; };
