@@ -86,7 +86,16 @@ bool CTextTableSet::GetByIndex(int i, int nMax, int* pID, char* szOut, char* szD
 
 bool CTextTableSet::HasID(int nID) { return nID < ID_LIMIT && GetTable() && GetTable()->HasID(nID); }
 
-int CTextTableSet::FindFreeID() { return GetTable() ? GetTable()->FindFreeID(ID_LIMIT) : -1; }
+int CTextTableSet::FindFreeID()
+{
+    const auto isTaken = [this](int nID) {
+        return std::any_of(std::begin(m_Tables), std::end(m_Tables), [nID](auto& table) { return table && table->HasID(nID); });
+    };
+    int nID = 0;
+    while (nID < ID_LIMIT && isTaken(nID))
+        ++nID;
+    return nID < ID_LIMIT ? nID : -1;
+}
 
 /// Gives the result in the current language.
 template <class Change>

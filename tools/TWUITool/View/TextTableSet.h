@@ -22,7 +22,7 @@ public:
     bool GetText(int nID, int nMax, char* szOut, char* szDefineOut);
     bool GetByIndex(int i, int nMax, int* pID, char* szOut, char* szDefineOut);
     bool HasID(int nID);
-    int FindFreeID();
+    int FindFreeID();   // in all languages; -1: none
 
     bool Add(int nID, const char* szText, const char* szDefine);
     bool Remove(int nID);

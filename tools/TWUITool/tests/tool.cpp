@@ -1496,6 +1496,20 @@ TEST_F(UiTool, TextsComeBackAsTheyAreShown)
     Press(hDialog, IDOK);
 }
 
+TEST_F(UiTool, ANewTextTakesNoNumberThatOnlyAnotherLanguageHas)
+{
+    const CString strKorean = Drive("data") + "\\text\\KOR\\DefaultTextTable0000_KOR.txt";
+    WriteBytes(strKorean, "0\t\"left\"\n" + ReadBytes(strKorean));
+    Start();
+    const int nNew = m_pProgram->Run([] {
+        const int nID = g_TextTableSet.FindFreeID();
+        g_TextTableSet.Add(nID, "new", nullptr);
+        return nID;
+    });
+    EXPECT_EQ(GetText(TwLANGUAGE_KOR, nNew), "new");
+    EXPECT_EQ(GetText(TwLANGUAGE_KOR, 0), "left");
+}
+
 TEST_F(UiTool, AChangedTextKeepsItsTranslations)
 {
     constexpr int nTranslated = 31, nSame = 32;
