@@ -172,7 +172,8 @@ int GetTroopFlags(int nTroopState)
 
 bool IsEnemy(const CQmGameObject& subject, const CQmGameObject& unit)
 {
-    return unit.m_nForce != subject.m_nForce && unit.m_nUnitKind != UNIT_HORSE;
+    const bool bOnTower = !unit.m_bGravity && unit.m_Cross.m_Position.y > subject.m_Cross.m_Position.y + subject.m_vBoxSize.y;
+    return unit.m_nForce != subject.m_nForce && unit.m_nUnitKind != UNIT_HORSE && !bOnTower;
 }
 
 float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std::hypot(a.x - b.x, a.z - b.z); }

@@ -61,7 +61,7 @@ bool CompareAI(const T& left, int nComparison, const T& right)
 /// What the units of a troop in that state do: 1 they keep to it, 2 they fight.
 int GetTroopFlags(int nTroopState);
 
-/// Horses are nobody's enemies: no blow hits them.
+/// Neither horses nor who stands above him on a tower: no blow hits them.
 bool IsEnemy(const CQmGameObject& subject, const CQmGameObject& unit);
 
 // On the ground

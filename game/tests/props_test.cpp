@@ -418,6 +418,22 @@ TEST_F(Props, ACrewShootsAtEnemiesOnly)
     EXPECT_LT(getHealth("Enemy"), nEnemy);
 }
 
+/// The crew is nearer than the raider.
+TEST_F(Props, RidersBelowATowerFightWhoStandsOnTheGround)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE 9000 AIDefEnd";
+    AddProp(WATCHTOWER, "Manned", 8000, 8000).nParam[0] = SLINGER;
+    TWMapTroop& riders = AddMan("Riders", RIDER, FRIENDS, 8000, 8300);
+    riders.nHorse[0] = HORSE;
+    riders.nTroopAI = 1;
+    AddMan("Raiders", RAIDER, ENEMIES, 8000, 8900);
+    Start();
+    CQmGameObject& raider = *ToUnit(Troop("Raiders").GetUnit(0));
+    ToUnitAI(raider.GetAIObject())->SetEnabled(false);   // or he would come to the rider
+    Run(1200);
+    EXPECT_LT(raider.m_nHP, raider.m_nMaxHP);
+}
+
 TEST_F(Props, OnlyWhoIsThrownLeavesATowerAndHeComesDown)
 {
     AddProp(WATCHTOWER, "Manned", 8000, 8000).nParam[0] = SLINGER;
