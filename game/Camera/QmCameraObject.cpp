@@ -438,10 +438,10 @@ void CQmCameraObject::SetEditMode(bool bEdit)
 
 // While a flight is edited, the stage plays none: it would take the place of that one.
 
-/// Nor does it take the place of the mission's shot, which goes on.
+/// Nor does it take the place of the mission's shot, which goes on. Not every ability has one.
 void CQmCameraObject::PlayEventSequence(int nSequence)
 {
-    if (!IsEventControlled())
+    if (!IsEventControlled() && m_pEventCamera->HasStatus(nSequence))
         m_pEventCamera->Play(nSequence);
 }
 
