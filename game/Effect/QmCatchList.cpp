@@ -6,6 +6,8 @@
 #include "QmUtility.h"
 #include "QmWorld.h"
 
+#include <algorithm>
+
 static D3DXVECTOR3 GetHeroPosition()
 {
     const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
@@ -52,7 +54,7 @@ bool CQmCatchList::CatchUnit(const Unit& caught) const
     if (pUnit->IsMounted())
         pUnit->Dismount();
     CTwCross& frame = pUnit->m_Cross;
-    frame.m_Position.y += (caught.fHeight - frame.m_Position.y) * fLift;
+    frame.m_Position.y += std::max(0.0f, caught.fHeight - frame.m_Position.y) * fLift;   // nobody is pulled down from a tower
 
     D3DXVECTOR3 toHero = GetHeroPosition() - frame.GetPosition();
     D3DXVec3Normalize(&toHero, &toHero);

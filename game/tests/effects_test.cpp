@@ -1,6 +1,7 @@
 #include "3ddevice.h"
 #include "QmAbilityManager.h"
 #include "QmCameraObject.h"
+#include "QmCatchList.h"
 #include "QmFXManager.h"
 #include "QmGameData.h"
 #include "QmGameObject.h"
@@ -290,6 +291,20 @@ TEST_F(Effects, WaveTakesEnemiesAlong)
         ToUnit(hUnit)->PlaceOnWorld(12600, 13000);
     Step(30);
     EXPECT_EQ(Troop("Late").GetLiveUnitCount(), 4);   // the water is gone
+}
+
+TEST_F(Effects, WavePullsNobodyDownFromATower)
+{
+    constexpr float fTower = 600;
+    AddMan("Crew", SLINGER, ENEMIES, 9000, 9000);
+    Start();
+    CQmGameObject& slinger = *ToUnit(Troop("Crew").GetUnit(0));
+    slinger.m_Cross.m_Position.y = fTower;
+    CQmCatchList caught(Hero().GetHandle());
+    caught.CollectEnemies({9000, 0, 9000}, 500, 1);
+    caught.UpdateCaught();
+    EXPECT_EQ(slinger.m_nHP, 0);
+    EXPECT_EQ(slinger.m_Cross.m_Position.y, fTower);
 }
 
 TEST_F(Effects, WaveLeavesTheHeroOnAHorseTakenFromTheEnemy)
