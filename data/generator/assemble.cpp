@@ -47,7 +47,7 @@ void AssembleFiles(const fs::path& source, Output& output)
             continue;
         std::ifstream file(source / name, std::ios::binary);
         const std::string text(std::istreambuf_iterator<char>(file), {});
-        output.PutText("data/" + name.generic_string(), ConvertForPrograms(name, text));
+        output.PutSource("data/" + name.generic_string(), ConvertForPrograms(name, text));
     }
 }
 

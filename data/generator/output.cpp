@@ -103,6 +103,10 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
     const std::filesystem::path path = m_Folder / name;
     const Hash nHash = GetHash(bytes);
     const std::lock_guard lock(m_Mutex);
+    if (m_Sources.count(name)) {
+        std::printf("taken from the sources as it is there: %s\n", name.c_str());
+        return;
+    }
     if (!m_Made.emplace(name, nHash).second)
         throw std::runtime_error(name + " is made twice");
     const auto old = ReadBytes(path);
@@ -119,6 +123,12 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
     } else {
         Replace(name, bytes);
     }
+}
+
+void Output::PutSource(const std::string& name, const std::string& text)
+{
+    PutText(name, text);
+    m_Sources.insert(name);
 }
 
 void Output::Replace(const std::string& name, const std::vector<BYTE>& bytes)

@@ -22,6 +22,8 @@ public:
     /// The name is relative to the start folder: "data/Material/blank.dds".
     void Put(const std::string& name, const std::vector<BYTE>& bytes);
     void PutText(const std::string& name, const std::string& text) { Put(name, std::vector<BYTE>(text.begin(), text.end())); }
+    /// A file of the sources as it is. It holds over one that is made afterwards, as a map does that the map tool saved.
+    void PutSource(const std::string& name, const std::string& text);
     /// The bytes that the function writes; it gives false for a failure.
     void Put(const std::string& name, const std::function<bool(CTwDataStream*)>& write);
     /// What the function saves under the path that it gets, as programs write paths; it gives false for a failure.
@@ -41,6 +43,7 @@ private:
     std::filesystem::path m_Folder;
     std::set<std::pair<std::string, Hash>> m_Earlier;   // a stopped run leaves two of a name
     std::map<std::string, Hash> m_Made;
+    std::set<std::string> m_Sources;
     std::map<std::string, std::set<std::string>> m_Sets;   // earlier files that belong together
     std::map<std::string, std::vector<BYTE>> m_Waiting;    // for one that belongs to them, and that a person has changed
     std::mutex m_Mutex;

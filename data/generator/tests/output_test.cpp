@@ -47,6 +47,15 @@ TEST_F(StartFolder, KeepsWhatAPersonChangedAndReplacesWhatAStoppedBuildLeft)
     EXPECT_EQ(Read("data/a.txt"), "mine");
 }
 
+TEST_F(StartFolder, TakesAFileOfTheSourcesBeforeTheOneThatIsMade)
+{
+    Output output(Linux(""));
+    output.PutSource("map/Ford.twmap", "edited");
+    output.PutText("map/Ford.twmap", "made");
+    output.Finish();
+    EXPECT_EQ(Read("map/Ford.twmap"), "edited");
+}
+
 TEST_F(StartFolder, TellsUntilBothAreTheSameThatTheSourceOfAChangedFileHasChanged)
 {
     EXPECT_EQ(Build({{"a.txt", "first"}}), "");
