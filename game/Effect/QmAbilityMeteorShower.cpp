@@ -74,7 +74,7 @@ void CQmAbilityMeteorShower::SpawnMeteor()
     Meteor meteor{};
     meteor.vPosition.x = SpawnCoordinate(m_vTarget.x);
     meteor.vPosition.z = SpawnCoordinate(m_vTarget.z);
-    meteor.vPosition.y = SPAWN_HEIGHT;
+    meteor.vPosition.y = m_vTarget.y + SPAWN_HEIGHT;
     D3DXVECTOR3 impact;
     impact.x = m_vTarget.x + RandomFloat(-TARGET_SPREAD, TARGET_SPREAD);
     impact.z = m_vTarget.z + RandomFloat(-TARGET_SPREAD, TARGET_SPREAD);

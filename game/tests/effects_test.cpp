@@ -357,8 +357,10 @@ TEST_F(Effects, MeteorsCatchTheEnemiesAtTheirImpactsInViewOfThePlayer)
         EXPECT_EQ(ToUnit(hUnit)->m_Cross.m_Position.y, 0) << "nobody hangs in the air";
 }
 
-TEST_F(Effects, TheSecondPlayersMeteorsStrikeBeforeHim)
+TEST_F(Effects, TheSecondPlayersMeteorsStrikeBeforeHimAlsoInTheMountains)
 {
+    constexpr short nHeight = 12000;
+    std::fill(m_Map.m_Height.vecHeight.begin(), m_Map.m_Height.vecHeight.end(), nHeight);
     AddTroop("Raiders", RAIDER, ENEMIES, 12000, 17000);
     AddTroop("Others", RAIDER, ENEMIES, 4000, 9000);
     g_QMGameData.nPlayerCount = 2;
