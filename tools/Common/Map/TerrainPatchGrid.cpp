@@ -141,6 +141,15 @@ void CTwTerrainPatchGrid::RefreshAll()
         RefreshHeights(0, 0, m_pMap->nCellsX, m_pMap->nCellsZ);
 }
 
+/// Slopes that face away are not drawn, so they hide nothing from the mouse either.
+static bool IsSeen(const D3DXVECTOR3* const (&triangle)[3], const D3DXVECTOR3& direction)
+{
+    const D3DXVECTOR3 a = *triangle[1] - *triangle[0], b = *triangle[2] - *triangle[0];
+    D3DXVECTOR3 normal;
+    D3DXVec3Cross(&normal, &a, &b);
+    return D3DXVec3Dot(&normal, &direction) < 0;
+}
+
 /// Where the ray meets a cell's two triangles, if it does so before fNearest.
 static bool HitCell(const TwPickRay& ray, const TWHeightMap& map, int x, int z, float& fNearest)
 {
@@ -150,7 +159,8 @@ static bool HitCell(const TwPickRay& ray, const TWHeightMap& map, int x, int z, 
     bool bHit = false;
     for (const auto& triangle : triangles) {
         float u, v, fDistance;
-        if (!D3DXIntersectTri(triangle[0], triangle[1], triangle[2], &ray.vOrigin, &ray.vDirection, &u, &v, &fDistance) ||
+        if (!IsSeen(triangle, ray.vDirection) ||
+            !D3DXIntersectTri(triangle[0], triangle[1], triangle[2], &ray.vOrigin, &ray.vDirection, &u, &v, &fDistance) ||
             fDistance >= fNearest)
             continue;
         fNearest = fDistance;

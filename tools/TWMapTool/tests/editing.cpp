@@ -283,6 +283,21 @@ TEST_F(MapTool, PropsAreTakenWhereTheyAreSeen)
     EXPECT_NEAR(end.z, 23050, 150);
 }
 
+/// As behind the hills around a camp, on which the prop list sets the camera.
+TEST_F(MapTool, TheMouseReachesWhatIsSeenThroughTheBackOfASlope)
+{
+    Start();
+    m_pProgram->Run([] {
+        TWHeightMap& map = Doc().m_Map.m_Height;
+        std::fill_n(map.vecHeight.begin(), map.nCellsX + 1, short(2000));
+        Doc().m_Painter.ScaleHeights(1);   // shows them
+        Doc().m_Scene.FocusCamera(20000, 0, 1500);
+    });
+    m_pProgram->Command(ID_MODE_HEIGHT);
+    ClickAt(20000, 1500);
+    EXPECT_GT(HeightAt(20000, 1500), 0);
+}
+
 TEST_F(MapTool, TheTurnOfAPropIsOneStepForUndo)
 {
     constexpr int nTent = 9;
