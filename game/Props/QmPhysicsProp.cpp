@@ -1,6 +1,7 @@
 #include "QmPhysicsProp.h"
 
 #include "QmGameObject.h"
+#include "QmInterfaceManager.h"
 #include "QmItem.h"
 #include "QmPhysicsLoader.h"
 #include "QmTroopObject.h"
@@ -8,7 +9,6 @@
 #include "QmVector.h"
 #include "QmWorld.h"
 #include "twclothobject.h"
-#include "twdiagnostics.h"
 #include "twfolder.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
@@ -215,8 +215,11 @@ CQmBridgeProp::CQmBridgeProp(int nTypeIndex, const PROP_TYPE_DATA& type, const P
 {
     ReleaseActor();   // what falls onto a bridge doesn't break it
     const CTwMesh* pMesh = Kernel().GetMesh(type.nCollisionMeshIndex);
-    if (!TwAssert(pMesh, "pData->nCollisionMeshIndex >= 0"))
+    if (!pMesh) {
+        CQmInterfaceManager::GetInstance()->ShowNotice(
+            (std::string("Nobody can walk on ") + type.szName + ":\nallow it in the prop manager, with a model \"_cl.tm\".").c_str());
         return;
+    }
     m_pCollisionMesh = std::make_unique<CQmPropCollisionMesh>(*pMesh, m_Frame.GetMatrix());
     std::vector<D3DXVECTOR3> corners;
     for (const auto& triangle : CQmPropCollisionMesh::GetTriangles(*pMesh, m_Frame.GetMatrix()))

@@ -150,7 +150,12 @@ std::unique_ptr<CQmProp> CQmPropManager::CreateProp(int nType, const TWMapProp& 
     }
     const bool bBridge = type.nPropType == PROP_TYPE_BRIDGE;
     if (bBridge || type.nBroken) {
-        const int nPieces = Check(type.nLinkID != -1, "pData->nLinkID != -1", type.szName) ? FindType(type.nLinkID) : -1;
+        int nPieces = -1;
+        if (type.nLinkID != -1)
+            nPieces = FindType(type.nLinkID);
+        else
+            CQmInterfaceManager::GetInstance()->ShowNotice(
+                (std::string(type.szName) + " has no pieces to break into:\nlink them in the prop manager.").c_str());
         if (bBridge && nPieces != -1)
             return std::make_unique<CQmBridgeProp>(nType, type, m_vecTypeData[nPieces], record);
         if (nPieces != -1)

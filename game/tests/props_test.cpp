@@ -393,6 +393,10 @@ TEST_F(Props, TellWhatTheirMapOrModelLacks)
     ChangeType(BANNER, [](TWSkinListLine& type) { type.nPropType = PROP_TYPE_GATE; });
     AddProp(BANNER, "Arch", 8000, 3000);   // without any cells
     AddProp(999, "Gone", 9000, 9000);
+    ChangeType(BRIDGE, [](TWSkinListLine& type) { type.nClimb = 0; });
+    AddProp(BRIDGE, "Bridge", 15000, 15000);
+    ChangeType(CRATE, [](TWSkinListLine& type) { type.nLinkID = -1; });
+    AddProp(CRATE, "Crate", 11000, 11000);
     TakeConsole();
     Start();
     const std::string console = TakeConsole();
@@ -400,6 +404,8 @@ TEST_F(Props, TellWhatTheirMapOrModelLacks)
     EXPECT_NE(console.find("no way through Gate.skin:\nselect it"), std::string::npos) << console;
     EXPECT_NE(console.find("no way through Banner.skin:\npaint its red cells"), std::string::npos) << console;
     EXPECT_NE(console.find("this game doesn't have: 999"), std::string::npos) << console;
+    EXPECT_NE(console.find("Nobody can walk on Bridge.skin"), std::string::npos) << console;
+    EXPECT_NE(console.find("Crate.skin has no pieces"), std::string::npos) << console;
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
