@@ -30,16 +30,13 @@ bool TakesPartInPlay(const CQmProp& prop, const PROP_TYPE_DATA& type)
            type.nPropType == PROP_TYPE_TRAP || type.nClimb || type.nCollisionMeshIndex >= 0 || type.nBroken || type.nDynamic;
 }
 
-/// A failure is reported with the kind of prop that it concerns.
-bool Check(bool ok, const char* szText, const std::string& kind, std::source_location where = std::source_location::current())
-{
-    return ok || TwAssert(false, (szText + (": " + kind)).c_str(), where);
-}
-
 void LoadFiles(PROP_TYPE_DATA& type)
 {
     const std::string stem(type.szName, strcspn(type.szName, "."));
     type.nSkinIndex = Kernel().ShareSkin(type.szName);
+    if (type.nSkinIndex == -1)
+        CQmInterfaceManager::GetInstance()->ShowNotice(
+            (std::string(type.szName) + " cannot be loaded,\nso its props are missing.").c_str());
     if (type.nPropType == PROP_TYPE_GATE || type.nPropType == PROP_TYPE_TRAP)
         type.nAniIndex = Kernel().LoadAni(-1, (stem + ".ta").c_str(), true);
     if (type.nClimb)
@@ -169,9 +166,7 @@ std::unique_ptr<CQmProp> CQmPropManager::CreateProp(int nType, const TWMapProp& 
 void CQmPropManager::AddProp(const TWMapProp& record)
 {
     const int nType = FindType(record.nTypeID);
-    if (nType == -1)
-        return;
-    if (const auto& type = m_vecTypeData[nType]; !Check(type.nSkinIndex != -1, "pData->nSkinIndex != -1", type.szName))
+    if (nType == -1 || m_vecTypeData[nType].nSkinIndex == -1)
         return;
     std::unique_ptr<CQmProp> pProp = CreateProp(nType, record);
     m_PropGrid.Insert(pProp.get(), record.x, record.z);

@@ -397,6 +397,8 @@ TEST_F(Props, TellWhatTheirMapOrModelLacks)
     AddProp(BRIDGE, "Bridge", 15000, 15000);
     ChangeType(CRATE, [](TWSkinListLine& type) { type.nLinkID = -1; });
     AddProp(CRATE, "Crate", 11000, 11000);
+    std::filesystem::remove(Linux("data/prop/Boulder.skin"));
+    AddProp(BOULDER, "Boulder", 12000, 3000);
     TakeConsole();
     Start();
     const std::string console = TakeConsole();
@@ -406,6 +408,7 @@ TEST_F(Props, TellWhatTheirMapOrModelLacks)
     EXPECT_NE(console.find("this game doesn't have: 999"), std::string::npos) << console;
     EXPECT_NE(console.find("Nobody can walk on Bridge.skin"), std::string::npos) << console;
     EXPECT_NE(console.find("Crate.skin has no pieces"), std::string::npos) << console;
+    EXPECT_NE(console.find("Boulder.skin cannot be loaded"), std::string::npos) << console;
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
