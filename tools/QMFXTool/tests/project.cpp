@@ -233,6 +233,8 @@ TEST_F(EffectTool, OpensWhatWasSavedBefore)
         settings.nActive = 1;
         settings.Views[VIEWPORT_COUNT - 1].Camera = CTwCross();   // drawing corrects cameras that are not straight
         for (int i = 0; i < VIEWPORT_COUNT; ++i) {
+            for (int nDrawn = 0; nDrawn < 2; ++nDrawn)
+                settings.Views[i].Camera.Orthonormalize();   // and the signs of their zeros: a view may be drawn by now or not
             settings.Views[i].Camera.SetPosition(10.0f * i + 1, 10.0f * i + 2, 10.0f * i + 3);
             settings.Views[i].vPivot = {10.0f * i + 4, 10.0f * i + 5, 10.0f * i + 6};
         }
