@@ -28,11 +28,12 @@ enum
     ANI_HOLD = 12,   // index 19
     ANI_AIR_ATTACK_1 = 13,
     ANI_ORB = 15,   // index 0 a burst begins, 1 it ends, 2 the ability
-    ANI_AIR_ATTACK_2 = 16,
-    ANI_AIR_ATTACK_3 = 17
+    ANI_JUMP = 16,
+    ANI_AIR_ATTACK_2 = 17
 };
 
-bool IsJump(int nType) { return nType == ANI_AIR_ATTACK_1 || nType == ANI_AIR_ATTACK_2 || nType == ANI_AIR_ATTACK_3; }
+bool IsAirAttack(int nType) { return nType == ANI_AIR_ATTACK_1 || nType == ANI_AIR_ATTACK_2; }
+bool IsJump(int nType) { return nType == ANI_JUMP || IsAirAttack(nType); }
 
 void SendEffect(int nEffect, int nMsg)
 {
@@ -306,7 +307,7 @@ void CQmHeroObject::HandleSignal(const ASSignal& signal)
     }
 }
 
-/// Goes on to the next blow when its button was pressed in time, or is held long enough.
+/// Goes on to the next blow when its button was pressed in time, or is held long enough. In the air only the blows of a jump begin.
 void CQmHeroObject::LinkCombo(const ASSignal& signal)
 {
     const int nButton = signal.GetInt(LINK_BUTTON) - 1, nHoldTime = signal.GetInt(LINK_HOLD_TIME);
@@ -315,12 +316,15 @@ void CQmHeroObject::LinkCombo(const ASSignal& signal)
     const int nHeld = CQmInput::GetInstance()->GetButton(m_nPlayer, nButton);
     if (nHoldTime > 0 ? nHeld <= nHoldTime : nButton == ANY_BUTTON ? nHeld > m_fFrame + 1 : m_bLinkDone)
         return;
+    const int nAni = signal.GetInt(LINK_ANIMATION) - 1, nType = nAni >= 0 ? m_pUnitInfo->GetAniType(nAni) : signal.GetInt(LINK_TYPE);
+    if (!IsAirAttack(nType) && !IsMounted() && IsInAir())
+        return;
     std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
     m_bLinkDone = true;
-    if (signal.GetInt(LINK_ANIMATION) > 0)
-        SetAnimationIndex(signal.GetInt(LINK_ANIMATION) - 1, true);
+    if (nAni >= 0)
+        SetAnimationIndex(nAni, true);
     else
-        ChangeAnimation(signal.GetInt(LINK_TYPE), signal.GetInt(LINK_INDEX), IsMounted() ? ANI_ATTR_RIDING : 0, true);
+        ChangeAnimation(nType, signal.GetInt(LINK_INDEX), IsMounted() ? ANI_ATTR_RIDING : 0, true);
     Aim();
 }
 

@@ -206,6 +206,41 @@ TEST_F(Units, WhoJumpsWhileHeRunsRunsOnWhenHeLands)
     SetKeyDown('W', false);
 }
 
+/// Down a hillside he is in the air for longer than his jump lasts.
+TEST_F(Units, WhoIsInTheAirBeginsNothingButADivingCut)
+{
+    constexpr int nJump = 16, nDivingCut = 17;
+    constexpr float fHighestJump = 380;   // above the slope
+    TWHeightMap& map = m_Map.m_Height;
+    for (size_t i = 0; i < map.vecHeight.size(); ++i)
+        map.vecHeight[i] = short(15000 - 120 * (i / (map.nCellsX + 1)));
+    Start();
+    SetKeyDown('W', true);
+    Run(60);
+    const auto getAbove = [] {
+        const D3DXVECTOR3 place = Hero().m_Cross.GetPosition();
+        return place.y - Kernel().GetWorldHeight(place.x, place.z);
+    };
+    for (const char nKey : {'K', 'J', 'I', 'C'}) {
+        Press('K', 3);
+        ASSERT_EQ(Hero().GetCurAniType(), nJump);
+        std::set<int> begun;
+        for (int i = 0; i < 120; ++i) {
+            const float fAbove = getAbove();
+            const int nType = Hero().GetCurAniType();
+            EXPECT_LT(fAbove, fHighestJump) << nKey;
+            SetKeyDown(nKey, i % 20 > 15);
+            Run(1);
+            if (fAbove > 0 && Hero().GetCurAniType() != nType)
+                begun.insert(Hero().GetCurAniType());
+        }
+        SetKeyDown(nKey, false);
+        EXPECT_EQ(begun, nKey == 'J' ? std::set{nDivingCut} : std::set<int>()) << nKey;
+        Run(60);
+    }
+    SetKeyDown('W', false);
+}
+
 /// To where the stick points, not to the enemy beside whom he strikes.
 TEST_F(Units, TheHeroDodgesOutOfEachBlow)
 {
