@@ -370,6 +370,22 @@ void CQmPropManager::UpdateCameras()
         pProp->Render();
 }
 
+/// Whether the prop hides a place from the eye. Its box also holds the ground before a gate's leaves, between its side walls: who
+/// stands there is hidden by what lies along the prop's middle.
+static bool Hides(const CQmProp& prop, const TwOBB& box, const D3DXVECTOR3& place, const D3DXVECTOR3& eye)
+{
+    const D3DXVECTOR3 way = eye - place;
+    if (!TestSegmentOBB(place, way, box))
+        return false;
+    if (!TestPointOBB(place, box))
+        return true;
+    const float fLonger = box.fExtent[0] - box.fExtent[2], fHalf = std::abs(fLonger);
+    const D3DXVECTOR3 &along = box.vAxis[fLonger > 0 ? 0 : 2], toPlace = place - prop.m_vPos;
+    const float fNearest = std::clamp(D3DXVec3Dot(&toPlace, &along) / D3DXVec3LengthSq(&along), -fHalf, fHalf);
+    const D3DXVECTOR3 toMiddle = along * fNearest - toPlace;
+    return toMiddle.x * way.x + toMiddle.z * way.z > 0;
+}
+
 /// What hides the camera's target is seen through, and what stands close to the line between them a little.
 void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
 {
@@ -392,7 +408,7 @@ void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
         const float x = pProp->m_vPos.x - target.x, z = pProp->m_vPos.z - target.z, fAway = std::hypot(x, z);
         const float fCloseness = fAway > 0 ? (x * dx + z * dz) / (fAway * fDistance) : 1;
         TwOBB box;
-        if (pObject->GetBox(&box) && TestSegmentOBB(target, eye - target, box))
+        if (pObject->GetBox(&box) && Hides(*pProp, box, target, eye))
             pProp->FadeTo(fFaintest);
         else if (fCloseness > fEdge && std::hypot(pProp->m_vPos.x - eye.x, pProp->m_vPos.z - eye.z) < fDistance)
             pProp->FadeTo(std::max(1 - (fCloseness - fEdge) / (1 - fEdge), fFaintest));

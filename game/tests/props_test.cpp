@@ -127,8 +127,16 @@ TEST_F(Props, WhatHidesTheHeroIsSeenThrough)
         Type nType;
         float fShare, fAside;   // where it stands on the way to the camera
         int nTurn;
-    } cases[] = {{ROCK, 0.5f, 0, 0}, {BOULDER, 0.5f, 0, 0}, {PALISADE, -0.05f, 330, 32}};   // its middle is farther off than he
-    for (const auto& [nType, fShare, fAside, nTurn] : cases) {
+        bool bHides = true;
+    } cases[] = {
+        {ROCK, 0.5f, 0, 0},
+        {BOULDER, 0.5f, 0, 0},
+        {PALISADE, -0.05f, 330, 32},         // its middle is farther off than he
+        {GATE, -0.06f, 200, 128, false},     // before its leaves, between its side walls
+        {GATE, -0.25f, 400, 128, false},
+        {GATE, 0.06f, 200, 128},
+    };
+    for (const auto& [nType, fShare, fAside, nTurn, bHides] : cases) {
         m_Map.m_vecProp.clear();
         const D3DXVECTOR3 place = hero + way * fShare;
         AddProp(nType, "Stone", place.x + fAside, place.z, nTurn).y = place.y - 50;
@@ -138,7 +146,7 @@ TEST_F(Props, WhatHidesTheHeroIsSeenThrough)
         int nChanged = 0;
         for (size_t i = 0; i < solid.size(); ++i)
             nChanged += solid[i] != faded[i];
-        EXPECT_GT(nChanged, 5000) << nType;
+        EXPECT_EQ(nChanged > 5000, bHides) << nType << ", " << fShare << ": " << nChanged;
     }
 }
 
