@@ -86,6 +86,11 @@ QM_MAP_POINT GetMapPoint(float x, float z)
     return fWidth > 0 && fDepth > 0 ? QM_MAP_POINT{x / fWidth, 1 - z / fDepth} : QM_MAP_POINT{0, 0};
 }
 
+bool IsOnMap(const CQmTroopObject& troop)
+{
+    return !troop.IsCrew() && (troop.m_nSide == 0 || (troop.m_bEnable && !troop.IsEliminated()));
+}
+
 CQmMinimapBackground::~CQmMinimapBackground()
 {
     if (m_Map.nTexID != -1 && CTwKernel::HasInstance())
@@ -153,13 +158,10 @@ void CQmMinimapUnitLayer::RenderTroops() const
     const CQmWorld& world = *CQmWorld::GetInstance();
     for (int i = 0; i < world.GetTroopCount(); ++i) {
         const CQmTroopObject* pTroop = ToTroop(world.GetTroop(i));
-        if (!pTroop || pTroop->IsCrew())
-            continue;
-        const bool bFriend = pTroop->m_nSide == 0;
-        if (!bFriend && (!pTroop->m_bEnable || pTroop->IsEliminated()))
+        if (!pTroop || !IsOnMap(*pTroop))
             continue;
         const QM_MAP_POINT point = GetMapPoint(pTroop->m_Pos.x, pTroop->m_Pos.z);
-        DrawAt(bFriend ? m_Friend : m_Enemy, point.u, point.v);
+        DrawAt(pTroop->m_nSide == 0 ? m_Friend : m_Enemy, point.u, point.v);
     }
 }
 

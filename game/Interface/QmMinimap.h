@@ -5,12 +5,16 @@
 
 #include <memory>
 
+class CQmTroopObject;
+
 /// A place of the stage as its share of the map's picture, from the upper left corner.
 struct QM_MAP_POINT
 {
     float u, v;
 };
 QM_MAP_POINT GetMapPoint(float x, float z);
+
+bool IsOnMap(const CQmTroopObject& troop);   // of the enemies those who fight: neither the fallen nor a reserve
 
 /// One of the pictures that make up the minimap.
 class CQmMinimapLayer

@@ -191,7 +191,7 @@ void PointAtTroopsInArea(Item item)
         const CQmTroopObject& troop = *ToTroop(World().GetTroop(i));
         const bool bInside =
             pArea->x0 <= troop.m_Pos.x && troop.m_Pos.x <= pArea->x1 && pArea->z0 <= troop.m_Pos.z && troop.m_Pos.z <= pArea->z1;
-        if (bInside && !troop.IsCrew() && (troop.m_nSide == 0) == bFriends)
+        if (bInside && IsOnMap(troop) && (troop.m_nSide == 0) == bFriends)
             PointAtTroop(troop.m_hSelf, item.GetParamInt(1));
     }
 }
