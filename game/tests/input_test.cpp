@@ -323,18 +323,19 @@ TEST_F(Pads, TextsNameWhatThePlayerPresses)
             text.erase(nTag, text.find(')', nTag) + 1 - nTag);
         return text;
     };
-    constexpr char szText[] = "@btn_ls run, @btn_x cut, @btn_rp dodge, @btn_cancel back";
-    EXPECT_EQ(name(szText, 0), "W A S D| run, J| cut, C| dodge, Backspace| back");
+    constexpr char szText[] = "@btn_ls run    @btn_x cut    @btn_rp dodge    @btn_cancel back";
+    EXPECT_EQ(name(szText, 0), "W A S D| run    J| cut    C| dodge    Backspace| back");
     SetKeyLabel('W', 'Z');   // a French keyboard
     SetKeyLabel('A', 'Q');
-    EXPECT_EQ(name(szText, 0), "Z Q S D| run, J| cut, C| dodge, Backspace| back");
+    EXPECT_EQ(name(szText, 0), "Z Q S D| run    J| cut    C| dodge    Backspace| back");
     SetKeyLabel('W', 'W');
     SetKeyLabel('A', 'A');
     {
         TestController controller;
         Run(1);
         EXPECT_EQ(name(szText, 0), szText);   // pictures of the font
-        EXPECT_EQ(name(szText, 1), "W A S D| run, Home| cut, -| dodge, Page Down| back");
+        EXPECT_EQ(name(szText, 1), "W A S D| run    Home| cut    Page Down| back");   // he cannot dodge
+        EXPECT_EQ(name("@btn_rp dodge    @btn_x cut    @btn_lt zoom @btn_rt", 1), "Home| cut");
         controller.Unplug();
     }
     Run(1);
