@@ -30,10 +30,16 @@ int MeasureWidth(const std::string& text)
     return nWidth;
 }
 
-/// Begins a new line at a gap of four blanks where what follows has no room any more.
+float GetReadingTime(int nLength)   // seconds
+{
+    constexpr float fCharacterTime = 0.1f, fShortest = 1;
+    return std::max(float(nLength) * fCharacterTime, fShortest);
+}
+
+/// Begins a new line at a gap where what follows has no room any more.
 std::string BreakAtGaps(std::string text, int nWidth)
 {
-    const std::string gap(4, ' ');
+    const std::string gap = HINT_GAP;
     size_t nLine = 0;
     for (size_t nGap = text.find(gap); nGap != std::string::npos;) {
         const size_t nNext = text.find(gap, nGap + gap.size());
@@ -61,6 +67,8 @@ void CQmCaption::Update()
 {
     constexpr float fBarStep = 0.025f, fTimeStep = 0.1f;
     constexpr int nTimeUpdates = 6;
+    if (!m_Notices.empty() && !IsPaused() && !IsCaptionSeen() && --m_Notices.front().nUpdates <= 0)
+        m_Notices.pop_front();
     if (IsStageStill())
         return;
     m_fBar = std::clamp(m_fBar + (m_bLetterBox ? fBarStep : -fBarStep), 0.0f, 1.0f);
@@ -71,20 +79,22 @@ void CQmCaption::Update()
 void CQmCaption::Show(int nText, int nLength)
 {
     m_nText = nText;
-    SetTime(nLength);
+    m_fTime = GetReadingTime(nLength);
 }
 
-void CQmCaption::Show(const char* szText)
+void CQmCaption::AddNotice(const char* szText)
 {
-    m_nText = -1;
-    m_Text = EncodeText(ToUtf8(szText), CTwLanguage::GetCodePage(g_Language.GetIndex()));
-    SetTime(int(strlen(szText)));
+    constexpr int nSecond = 60;
+    const std::string text = EncodeText(ToUtf8(szText), CTwLanguage::GetCodePage(g_Language.GetIndex()));
+    if (std::ranges::find(m_Notices, text, &Notice::Text) == m_Notices.end())
+        m_Notices.push_back({text, int(GetReadingTime(int(strlen(szText))) * nSecond)});
 }
 
-void CQmCaption::SetTime(int nLength)
+/// Not in the camera's editor, which has its own lines there.
+bool CQmCaption::IsCaptionSeen() const
 {
-    constexpr float fCharacterTime = 0.1f, fShortest = 1;
-    m_fTime = std::max(float(nLength) * fCharacterTime, fShortest);
+    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
+    return m_fTime > 0 && !(pCamera && pCamera->GetEditMode());
 }
 
 void CQmCaption::Render()
@@ -94,13 +104,16 @@ void CQmCaption::Render()
     if (m_fBar > 0)
         for (const int y : {0, m_nHeight - BAR_HEIGHT})
             kernel.DrawUIRect(1, 0, y, m_nWidth, BAR_HEIGHT, 0, 0, 0, 0, m_fBar);
-    const CQmCameraObject* pCamera = CQmCameraObject::GetCamera(0);
-    const bool bEdited = m_nText != -1 && pCamera && pCamera->GetEditMode();
-    if (m_fTime <= 0 || IsPaused() || bEdited)   // menus and the camera's editor have lines of their own there
+    if (IsPaused())
+        return;   // menus have lines of their own there
+    if (!IsCaptionSeen()) {
+        if (!m_Notices.empty())
+            DrawLines(m_Notices.front().Text, 0, m_nWidth);
         return;
-    const std::string text = m_nText == -1 ? m_Text : GetTableText(m_nText);
+    }
+    const std::string text = GetTableText(m_nText);
     if (g_QMGameData.nPlayerCount != 2 || text.find("@btn_") == std::string::npos) {
-        DrawLines(m_nText == -1 ? text : NameButtons(text.c_str(), 0), 0, m_nWidth);
+        DrawLines(NameButtons(text.c_str(), 0), 0, m_nWidth);
         return;
     }
     constexpr int nMargin = 12;                                          // clear of the bar between the two pictures

@@ -2,9 +2,10 @@
 
 #include "QmInterfaceDataDefine.h"
 
+#include <deque>
 #include <string>
 
-/// The bars above and below a scene, and a text in the lower one.
+/// The bars above and below a scene, and a text in the lower one: the mission's caption, else what is wrong with the stage.
 class CQmCaption : public CQmInterfaceObject
 {
 public:
@@ -12,20 +13,26 @@ public:
     void Update() override;
     void Render() override;
 
-    void Show(int nText, int nLength);   // of the table, in the language that is spoken when it is drawn
-    void Show(const char* szText);       // the game's own words, with names of the map
+    void Show(int nText, int nLength);    // of the table, in the language that is spoken when it is drawn
+    void AddNotice(const char* szText);   // the game's own words, with names of the map; each is read in its turn
     bool IsDone() const { return m_fTime <= 0; }
     float GetLetterBoxState() const { return m_fBar; }   // 0 open to 1 closed
 
     bool m_bLetterBox = false;
 
 private:
-    void SetTime(int nLength);
+    struct Notice
+    {
+        std::string Text;
+        int nUpdates;   // left; they pass while the stage stands still, too
+    };
+
+    bool IsCaptionSeen() const;   // else notices are
     void DrawLines(const std::string& text, int nLeft, int nRight) const;
 
     int m_nWidth = 0, m_nHeight = 0;   // of the screen
     float m_fBar = 0;
-    int m_nText = -1;   // -1: m_Text is no text of the table
-    std::string m_Text;
+    int m_nText = -1;
     float m_fTime = 0;   // tenths count down every sixth update
+    std::deque<Notice> m_Notices;
 };

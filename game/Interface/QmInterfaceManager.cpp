@@ -286,7 +286,7 @@ void CQmInterfaceManager::ShowNotice(const char* szText)
 {
     TwConsolePrint("%s", szText);
     if (CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle))
-        pCaption->Show(szText);
+        pCaption->AddNotice(szText);
 }
 
 bool CQmInterfaceManager::IsCaptionDone()

@@ -273,6 +273,15 @@ static std::string GetWayAdvice(const PROP_TYPE_DATA& type)
     return bPainted ? "select it in the map tool, press N, remake the mesh." : "paint its red cells in the prop manager.";
 }
 
+/// Tells a prop from others of its kind.
+static std::string GetNameOrPlace(const CQmProp& prop)
+{
+    const std::string kind = prop.GetTypeData()->szName;
+    if (prop.m_pNamedData)
+        return kind + " \"" + prop.m_pNamedData->szName + "\"";
+    return kind + " at " + std::to_string(int(prop.m_vPos.x)) + ", " + std::to_string(int(prop.m_vPos.z));
+}
+
 void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)
 {
     if (!pMesh)
@@ -301,10 +310,9 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
         if (!IsPassage(*prop->GetTypeData()))
             continue;
         const int nEvent = FindNavEvent(prop->m_vPos, *pMesh, events);
-        const std::string kind = prop->GetTypeData()->szName;
         if (nEvent == -1)
             CQmInterfaceManager::GetInstance()->ShowNotice(
-                ("The navigation mesh has no way through " + kind + ":\n" + GetWayAdvice(*prop->GetTypeData())).c_str());
+                ("The navigation mesh has no way through " + GetNameOrPlace(*prop) + ":\n" + GetWayAdvice(*prop->GetTypeData())).c_str());
         else if (prop->GetTypeData()->nPropType == PROP_TYPE_GATE)
             prop->AddPassage(&m_Passages[nEvent]);
     }

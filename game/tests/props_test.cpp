@@ -399,7 +399,7 @@ TEST_F(Props, TellWhatTheirMapOrModelLacks)
     AddProp(PALISADE, "Wall", 5000, 5000).nParam[0] = SLINGER;
     AddProp(GATE, "Gate", 8000, 8000);   // where the navigation mesh has no way
     ChangeType(BANNER, [](TWSkinListLine& type) { type.nPropType = PROP_TYPE_GATE; });
-    AddProp(BANNER, "Arch", 8000, 3000);   // without any cells
+    AddProp(BANNER, "", 8000, 3000);   // without any cells
     AddProp(999, "Gone", 9000, 9000);
     ChangeType(BRIDGE, [](TWSkinListLine& type) { type.nClimb = 0; });
     AddProp(BRIDGE, "Bridge", 15000, 15000);
@@ -411,8 +411,8 @@ TEST_F(Props, TellWhatTheirMapOrModelLacks)
     Start();
     const std::string console = TakeConsole();
     EXPECT_NE(console.find("Palisade.skin has no places for a crew"), std::string::npos) << console;
-    EXPECT_NE(console.find("no way through Gate.skin:\nselect it"), std::string::npos) << console;
-    EXPECT_NE(console.find("no way through Banner.skin:\npaint its red cells"), std::string::npos) << console;
+    EXPECT_NE(console.find("no way through Gate.skin \"Gate\":\nselect it"), std::string::npos) << console;
+    EXPECT_NE(console.find("no way through Banner.skin at 8000, 3000:\npaint its red cells"), std::string::npos) << console;
     EXPECT_NE(console.find("this game doesn't have: 999"), std::string::npos) << console;
     EXPECT_NE(console.find("Nobody can walk on Bridge.skin"), std::string::npos) << console;
     EXPECT_NE(console.find("Crate.skin has no pieces"), std::string::npos) << console;

@@ -1,6 +1,7 @@
 #include "QmButtonNames.h"
 #include "QmCaption.h"
 #include "QmGameData.h"
+#include "QmInput.h"
 #include "QmSpeech.h"
 #include "QmTextTable.h"
 #include "QmWorld.h"
@@ -118,13 +119,14 @@ TEST_F(Screens, CaptionsFitTheScreenInAllLanguages)
     }
 }
 
-TEST_F(Screens, ACaptionOfTwoLinesStaysOnTheScreen)
+TEST_F(Screens, NoticesAreReadOneAfterTheOther)
 {
+    constexpr int nSecond = 60;
     const CQmWorld noStage;   // which could pause
+    const CQmInput noKeys;
     CQmCaption caption;
     caption.Setup();
-    const auto countBright = [&](const char* szText) {
-        caption.Show(szText);
+    const auto countBright = [&] {
         caption.Render();
         Show();
         int nBright = 0;
@@ -133,9 +135,15 @@ TEST_F(Screens, ACaptionOfTwoLinesStaysOnTheScreen)
                 nBright += (Pixel(x, y) & 255) > 128;
         return nBright;
     };
-    const int nOneLine = countBright("HHH");
-    EXPECT_GT(nOneLine, 100);
-    EXPECT_EQ(countBright("HHH\nHHH"), 2 * nOneLine);
+    for (const char* szText : {"H", "HH", "H", "HH", "HHH\nHHH"})   // the last stays on the screen, too
+        caption.AddNotice(szText);
+    const int nLetter = countBright();
+    EXPECT_GT(nLetter, 30);
+    for (const int nLetters : {1, 2, 6, 0}) {
+        EXPECT_EQ(countBright(), nLetters * nLetter);
+        for (int i = 0; i < nSecond; ++i)
+            caption.Update();
+    }
 }
 
 TEST_F(Screens, ALongSpeechIsSeenToItsEnd)
@@ -172,7 +180,7 @@ TEST_F(Screens, ALongSpeechIsSeenToItsEnd)
 
 TEST_F(Screens, KeysStandInTheHalfOfTheirPlayer)
 {
-    constexpr int texts[] = {2014, 2016, 2022, 2023};   // they name keys
+    constexpr int texts[] = {2013, 2014, 2016, 2022, 2023};   // they name keys
     const CQmWorld noStage;
     g_QMGameData.nPlayerCount = 2;
     for (const int nLanguage : {TwLANGUAGE_ENG, TwLANGUAGE_KOR, TwLANGUAGE_JPN}) {

@@ -12,6 +12,7 @@
 #include "twkernel.h"
 #include "twobject.h"
 
+#include <algorithm>
 #include <functional>
 #include <utility>
 
@@ -42,6 +43,16 @@ protected:
         do
             Run(1);
         while (GetFrameCount() % 60 != 1);
+    }
+
+    /// White, at the lower edge of the picture.
+    static bool IsSomethingWritten()
+    {
+        constexpr int nBar = 108, nLetter = 30;
+        RenderGame(false);
+        const std::vector<DWORD> picture = GetPicture();
+        return std::count_if(picture.end() - nBar * Kernel().GetDevice()->GetBackBufferWidth(), picture.end(),
+                             [](DWORD dwPixel) { return (dwPixel & 0xffffff) == 0xffffff; }) > nLetter;
     }
 };
 
@@ -619,7 +630,7 @@ TEST_F(Triggers, WhatTheGameCannotAskDoesNotHold)
     const std::string console = TakeConsole();
     for (const char* szText : {"\"Victory\"", "CON_FORCE_ELIMINATED", "CON_TOTAL_KILL_NUM", "ACT_ADD_OBJECTIVE", "ACT_BGM_PLAY"})
         EXPECT_NE(console.find(szText), std::string::npos) << szText << " in " << console;
-    EXPECT_FALSE(CQmInterfaceManager::GetInstance()->IsCaptionDone());
+    EXPECT_TRUE(IsSomethingWritten());
     CQmWorld::GetInstance()->SetVariable(0, 1);
     RunTriggers();
     EXPECT_EQ(Variable(1), 1);
@@ -631,8 +642,40 @@ TEST_F(Triggers, AreMissedWhenTheMapHasNone)
     TakeConsole();
     Start();
     EXPECT_NE(TakeConsole().find("Test.twtrg"), std::string::npos);
-    EXPECT_FALSE(CQmInterfaceManager::GetInstance()->IsCaptionDone());   // the player reads it too
+    EXPECT_TRUE(IsSomethingWritten());   // the player reads it too
     EXPECT_STREQ(TwGetAssertText(), "");
+}
+
+TEST_F(Triggers, PointOnlyAtEnemiesWhomTheMapShows)
+{
+    const std::pair<const char*, float> troops[] = {{"Reserve", 8000}, {"Hillmen", 16000}};
+    for (const auto& [szName, x] : troops) {
+        AddTroop(szName, RAIDER, ENEMIES, x, 12000);
+        TWMapArea& area = m_Map.m_vecArea.emplace_back();
+        snprintf(area.szName, sizeof area.szName, "%s", szName);
+        area.x0 = x - 1000;
+        area.x1 = x + 1000;
+        area.z0 = 11000;
+        area.z1 = 13000;
+        CTwTrigger& trigger = AddTrigger();
+        AddCondition(trigger, CON_VAR, 0, int(x), EQUAL);
+        AddAction(trigger, ACT_POINT_HOSTILE_IN_AREA, szName, 60);
+    }
+    Start();
+    Troop("Reserve").SetEnable(false);
+    RunTriggers();
+    const auto draw = [] {
+        Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
+        CQmInterfaceManager::GetInstance()->PreRender();
+        Kernel().ShowFrame();
+        return GetPicture();
+    };
+    for (const auto& [szName, x] : troops) {
+        const std::vector<DWORD> before = draw();
+        CQmWorld::GetInstance()->SetVariable(0, int(x));
+        RunTriggers();
+        EXPECT_EQ(draw() != before, Troop(szName).m_bEnable) << szName;
+    }
 }
 
 TEST_F(Triggers, BothPlayersSeeWhatTheMissionShowsOnTheMap)
