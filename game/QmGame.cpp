@@ -24,12 +24,17 @@
 #include "TwUiLoader.h"
 #include "TwUiStore.h"
 #include "TwUiSystem.h"
+#include "gui.h"
 #include "twdebugconsole.h"
 #include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twfolder.h"
 #include "twkernel.h"
 #include "twphysicsmgr.h"
+
+#include <algorithm>
+#include <cmath>
+#include <cstring>
 
 bool g_bFrameSkip = true;
 CQmFrameTimer g_FrameTimer(UPDATES_PER_SECOND);
@@ -224,10 +229,28 @@ static void DrawDebugPasses()
         CQmTroopObject::DebugRenderAll();
 }
 
+/// In a window of another shape the picture keeps its own.
+static RECT GetPicturePlace()
+{
+    RECT client;
+    if (!GetClientRect(Kernel().GetDevice()->GetPresentParameters().hDeviceWindow, &client))
+        return {0, 0, WIDTH, HEIGHT};
+    const float fScale = std::min(float(client.right) / WIDTH, float(client.bottom) / HEIGHT);
+    const LONG nWidth = std::lround(WIDTH * fScale), nHeight = std::lround(HEIGHT * fScale);
+    const LONG nLeft = (client.right - nWidth) / 2, nTop = (client.bottom - nHeight) / 2;
+    return {nLeft, nTop, nLeft + nWidth, nTop + nHeight};
+}
+
 static void DrawFrame()
 {
+    static RECT s_Place;
     const bool bInStage = CQmWorld::GetInstance()->m_bLoaded;
-    Kernel().GetDevice()->Clear(0xFF000000, 1, 0);
+    C3DDevice& device = *Kernel().GetDevice();
+    device.Clear(0xFF000000, 1, 0);
+    if (const RECT place = GetPicturePlace(); memcmp(&place, &s_Place, sizeof place) != 0) {
+        device.Present();   // black, also beside the place
+        s_Place = place;
+    }
     CQmInterfaceManager::GetInstance()->PreRender();
     if (bInStage && !CQmWorld::GetInstance()->m_bLoaded)
         return;   // a menu ended the stage: its last picture stays, or the gauges would stand on black
@@ -239,7 +262,7 @@ static void DrawFrame()
     Kernel().PhysicsStep();
     Kernel().Render();
     DrawDebugPasses();
-    Kernel().Present();
+    device.Present(&s_Place);
 }
 
 void RenderGame()
