@@ -473,7 +473,7 @@ TEST_F(Triggers, WhatTheMapDoesNotHaveIsNamedAndCountsAsFallen)
         {"Path", [](CTwTrigger& t) { AddAction(t, ACT_AISETPATH, "Way", 128); }, true, "AI path \"128\""},
         {"Flight", [](CTwTrigger& t) { AddAction(t, ACT_CAM_SET, 999); }, true, "camera flight \"999\""},
         {"Words", [](CTwTrigger& t) { AddAction(t, ACT_MESSAGE_SAY, 0, 1999); }, false, "text \"1999 in "},
-        {"Caption", [](CTwTrigger& t) { AddAction(t, ACT_MESSAGE_SHOW, 1998); }, false, "text \"1998 in "},
+        {"Caption", [](CTwTrigger& t) { AddAction(t, ACT_MESSAGE_SHOW, 1998); }, true, "text \"1998 in "},
         {"Speaker", [](CTwTrigger& t) { AddAction(t, ACT_MESSAGE_SAY, 99, 2000); }, false, "portrait \"99\""},
     };
     for (const auto& c : cases) {
