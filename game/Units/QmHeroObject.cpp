@@ -171,8 +171,6 @@ bool CQmHeroObject::IsClimbing() const { return m_nAniType == ANI_MOUNT && (GetC
 
 bool CQmHeroObject::ToggleMount()
 {
-    if (IsClimbing())
-        return false;
     if (IsMounted()) {
         CQmGameObject* pHorse = ToUnit(m_Horse);
         if (m_nAniType != ANI_STAND || !pHorse || pHorse->GetCurAniType() == ANI_HALT)
@@ -241,15 +239,20 @@ void CQmHeroObject::UpdateMatrix()
 void CQmHeroObject::UseOrb()
 {
     if (m_nOrbLevel >= ORB_LEVELS_OF_ABILITY) {
-        if (!IsClimbing())
-            ChangeAnimation(ANI_ORB, 2, 0, false);
+        PlayOrb(2);
         return;
     }
     ++s_nOrbBursts;
     m_nOrbBurst = ORB_BURST_LENGTH;
     SendEffect(m_nOrbEffect, FXMSG_PLAY);
+    PlayOrb(0);
+}
+
+/// Who climbs goes on.
+void CQmHeroObject::PlayOrb(int nIndex)
+{
     if (!IsClimbing())
-        ChangeAnimation(ANI_ORB, 0, 0, false);
+        ChangeAnimation(ANI_ORB, nIndex, 0, false);
 }
 
 void CQmHeroObject::PostProcess()
@@ -257,8 +260,7 @@ void CQmHeroObject::PostProcess()
     if (m_nOrbBurst > 0) {
         AddOrb(-1);
         if (--m_nOrbBurst == 0) {
-            if (!IsClimbing())
-                ChangeAnimation(ANI_ORB, 1, 0, false);
+            PlayOrb(1);
             SendEffect(m_nOrbEffect, FXMSG_STOP);
             --s_nOrbBursts;
         }

@@ -34,6 +34,7 @@ private:
     void StepToStirrup(const CQmGameObject& horse);
     D3DXVECTOR3 GetBody();
     void UseOrb();
+    void PlayOrb(int nIndex);
     void LinkCombo(const ASSignal& signal);
     void LoopCombo(const ASSignal& signal);
     void HoldLoop(const ASSignal& signal);
