@@ -234,7 +234,7 @@ static RECT GetPicturePlace()
 {
     RECT client;
     if (!GetClientRect(Kernel().GetDevice()->GetPresentParameters().hDeviceWindow, &client))
-        return {0, 0, WIDTH, HEIGHT};
+        return {0, 0, WIDTH, HEIGHT};   // there is no screen
     const float fScale = std::min(float(client.right) / WIDTH, float(client.bottom) / HEIGHT);
     const LONG nWidth = std::lround(WIDTH * fScale), nHeight = std::lround(HEIGHT * fScale);
     const LONG nLeft = (client.right - nWidth) / 2, nTop = (client.bottom - nHeight) / 2;

@@ -5,6 +5,7 @@
 #include "winkeys.h"
 
 #include <cstring>
+#include <utility>
 
 namespace {
 
@@ -64,7 +65,7 @@ std::string NameButtons(const char* szText, int nPlayer, const char* szColor)
             if (szKeys)
                 text.replace(nPlace, tag.size(), KEY_COLOR + GetLabels(szKeys) + szColor);
             else
-                ErasePart(text, nPlace);
+                ErasePart(text, std::exchange(nPlace, 0));
         }
     }
     return text;

@@ -86,10 +86,7 @@ QM_MAP_POINT GetMapPoint(float x, float z)
     return fWidth > 0 && fDepth > 0 ? QM_MAP_POINT{x / fWidth, 1 - z / fDepth} : QM_MAP_POINT{0, 0};
 }
 
-bool IsOnMap(const CQmTroopObject& troop)
-{
-    return !troop.IsCrew() && (troop.m_nSide == 0 || (troop.m_bEnable && !troop.IsEliminated()));
-}
+bool IsOnMap(const CQmTroopObject& troop) { return !troop.IsCrew() && (troop.m_nSide == 0 || (troop.m_bEnable && !troop.IsEliminated())); }
 
 CQmMinimapBackground::~CQmMinimapBackground()
 {

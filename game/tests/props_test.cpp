@@ -131,8 +131,8 @@ TEST_F(Props, WhatHidesTheHeroIsSeenThrough)
     } cases[] = {
         {ROCK, 0.5f, 0, 0},
         {BOULDER, 0.5f, 0, 0},
-        {PALISADE, -0.05f, 330, 32},         // its middle is farther off than he
-        {GATE, -0.06f, 200, 128, false},     // before its leaves, between its side walls
+        {PALISADE, -0.05f, 330, 32},       // its middle is farther off than he
+        {GATE, -0.06f, 200, 128, false},   // before its leaves, between its side walls
         {GATE, -0.25f, 400, 128, false},
         {GATE, 0.06f, 200, 128},
     };
