@@ -276,10 +276,10 @@ static std::string GetWayAdvice(const PROP_TYPE_DATA& type)
 /// Tells a prop from others of its kind.
 static std::string GetNameOrPlace(const CQmProp& prop)
 {
-    const std::string kind = prop.GetTypeData()->szName;
     if (prop.m_pNamedData)
-        return kind + " \"" + prop.m_pNamedData->szName + "\"";
-    return kind + " at " + std::to_string(int(prop.m_vPos.x)) + ", " + std::to_string(int(prop.m_vPos.z));
+        return std::string("\"") + prop.m_pNamedData->szName + "\"";
+    return std::string(prop.GetTypeData()->szName) + " at " + std::to_string(int(prop.m_vPos.x)) + ", " +
+           std::to_string(int(prop.m_vPos.z));
 }
 
 void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_EVENT_INFO>& events)

@@ -411,7 +411,7 @@ TEST_F(Props, TellWhatTheirMapOrModelLacks)
     Start();
     const std::string console = TakeConsole();
     EXPECT_NE(console.find("Palisade.skin has no places for a crew"), std::string::npos) << console;
-    EXPECT_NE(console.find("no way through Gate.skin \"Gate\":\nselect it"), std::string::npos) << console;
+    EXPECT_NE(console.find("no way through \"Gate\":\nselect it"), std::string::npos) << console;
     EXPECT_NE(console.find("no way through Banner.skin at 8000, 3000:\npaint its red cells"), std::string::npos) << console;
     EXPECT_NE(console.find("this game doesn't have: 999"), std::string::npos) << console;
     EXPECT_NE(console.find("Nobody can walk on Bridge.skin"), std::string::npos) << console;
