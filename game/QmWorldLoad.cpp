@@ -203,6 +203,27 @@ static bool LacksUnits(const TWMapTroop& troop)
            std::any_of(std::begin(troop.nHorse), std::end(troop.nHorse), isGone);
 }
 
+/// What the map says of the troop and this game has no use for, as the map tool calls it. The troop comes without that.
+static std::string DescribeOddValues(const TWMapTroop& troop)
+{
+    constexpr int nTeams = 4;
+    const bool bIsEmpty = troop.nUnit[0] == -1 && troop.nHorse[0] == -1 && troop.nLeader == -1;
+    const struct
+    {
+        bool bIsOdd;
+        const char* szCaption;
+        int nValue;
+    } values[] = {{bIsEmpty, "Unit 1", -1},
+                  {troop.nTeam >= nTeams, "Team", troop.nTeam},
+                  {troop.nLeader != -1 && troop.nLeaderPlace != -1 && troop.nLeaderPlace != 0, "Place of the leader", troop.nLeaderPlace},
+                  {troop.nFormation != -1, "Formation", troop.nFormation}};
+    std::string text;
+    for (const auto& value : values)
+        if (value.bIsOdd)
+            text += std::string("\n") + troop.szName + ": " + value.szCaption + " " + std::to_string(value.nValue);
+    return text;
+}
+
 void CQmWorld::CreatePlayers(int nPlayers)
 {
     constexpr int nForMissilesAndEffects = 1000;
@@ -227,10 +248,15 @@ void CQmWorld::CreatePlayers(int nPlayers)
         CQmInterfaceManager::GetInstance()->ShowNotice(
             ("This battle is too large: there is no room for " + count + " of its soldiers.").c_str());
     }
-    std::string incomplete;
-    for (const TWMapTroop& troop : m_pMap->m_vecTroop)
+    std::string incomplete, odd;
+    for (const TWMapTroop& troop : m_pMap->m_vecTroop) {
         if (LacksUnits(troop))
             incomplete += std::string("\n") + troop.szName;
+        if (!IsPlayer(troop))
+            odd += DescribeOddValues(troop);
+    }
+    if (!odd.empty())
+        CQmInterfaceManager::GetInstance()->ShowNotice(("Values of troops that this game doesn't know:" + odd).c_str());
     if (!incomplete.empty())
         CQmInterfaceManager::GetInstance()->ShowNotice(("Troops with kinds of units that this game doesn't have:" + incomplete).c_str());
     constexpr float fSpacing = 1000;

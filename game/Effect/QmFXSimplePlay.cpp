@@ -49,6 +49,7 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
         return;
     parser.ProcessMacros(list);
     const CTwFolder effects("FX");
+    std::string missing;
     for (auto token = list.begin(); token != list.end();) {
         const CToken& number = *token++;
         if (!TwAssert(number.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()")) {
@@ -56,14 +57,17 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
             return;
         }
         const int nSlot = number.GetInteger();
-        // Triggers name an effect by its number, the game by its position.
-        TwAssert(nSlot == int(m_nVecFxList.size()), "nID == (int)m_nVecFxList.size()");
-        const std::string path = std::string(Kernel().GetCurrentDirectory()) + (token++)->GetString();
-        const int nLoaded = Kernel().LoadFXTemplate(nSlot, path.c_str());
-        TwAssert(nLoaded != -1, "Fx load fail");
-        TwAssert(nLoaded == nSlot, "nID == nFxHandle");
-        m_nVecFxList.push_back(nLoaded);
+        const std::string file = (token++)->GetString(), entry = "\n" + std::to_string(nSlot) + " " + file;
+        if (nSlot != int(m_nVecFxList.size())) {   // triggers name an effect by its number, the game by its position
+            missing += entry + ": the next number is " + std::to_string(m_nVecFxList.size());
+            continue;
+        }
+        m_nVecFxList.push_back(Kernel().LoadFXTemplate(nSlot, (Kernel().GetCurrentDirectory() + file).c_str()));
+        if (m_nVecFxList.back() == -1)
+            missing += entry + " cannot be loaded";
     }
+    if (!missing.empty())
+        CQmInterfaceManager::GetInstance()->ShowNotice(("Effects of FxList.txt are missing:" + missing).c_str());
 }
 
 void CQmFXSimplePlay::Play(int nEntry, const CTwCross& frame)

@@ -44,21 +44,6 @@ CSmartPtr CreateUnit(int nUnitType, const CTwCross& frame)
     return {};
 }
 
-/// Makes a unit of the troop on the stage; null: the unit table has no such row.
-CQmGameObject* AddUnit(CQmWorld* pWorld, CQmTroopObject& troop, int nUnit, int nTeam, int nSide, const CTwCross& frame, float fMinScale,
-                       float fMaxScale)
-{
-    const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnit);
-    const CSmartPtr hUnit = pRecord ? CreateUnit(pRecord->nUnitType, frame) : CSmartPtr();
-    CQmGameObject* pUnit = ToUnit(hUnit);
-    if (!pUnit)
-        return nullptr;
-    pUnit->Initialize(nUnit, nTeam, nSide, troop.m_hSelf, fMinScale, fMaxScale);
-    pWorld->AddUnitToGrid(hUnit);
-    troop.AddUnit(hUnit);
-    return pUnit;
-}
-
 /// A script that cannot be loaded leaves the unit without AI.
 void GiveAI(CQmGameObject& unit, const std::string& script)
 {
@@ -119,7 +104,6 @@ public:
 
     CTwCross GetPlace(int i) const
     {
-        TwAssert(m_Record.nFormation == -1, "0");   // there is only this one
         const float fLeft = -m_Record.nColumns * m_nSpacing * 0.5f, fFront = -m_Record.nRows * m_nSpacing * 0.5f;
         const float x = fLeft + i % m_Record.nColumns * m_nSpacing, z = fFront + i / m_Record.nColumns * m_nSpacing;
         const float dx = RandomFloat(x - JITTER, x + JITTER);
@@ -127,11 +111,7 @@ public:
         return Turn(dx, dz);
     }
 
-    CTwCross GetLeaderPlace() const
-    {
-        TwAssert(m_Record.nLeaderPlace == -1 || m_Record.nLeaderPlace == 0, "0");
-        return Turn(0, GetLeaderOffset());
-    }
+    CTwCross GetLeaderPlace() const { return Turn(0, GetLeaderOffset()); }
 
 private:
     static constexpr float STEP = 0.785398f, JITTER = 50;
@@ -261,6 +241,38 @@ CSmartPtr CQmTroopManager::Register(CQmTroopObject* pTroop)
     return pTroop->m_hSelf;
 }
 
+/// Whether the game has all models of a kind of unit. It names those that are missing when it is first asked.
+bool CQmTroopManager::HasModels(int nUnit)
+{
+    const auto [known, bIsNew] = m_HasModels.try_emplace(nUnit, true);
+    const UNIT_RECORD& record = *CQmUnitTable::GetInstance()->GetUnit(nUnit);
+    for (int i = 0; bIsNew && i < record.nSkinVariation; ++i) {
+        const std::string file = CQmGameObject::GetSkinFile(record, i);
+        const int nSkin = Kernel().ShareSkin(file.c_str());
+        Kernel().ReleaseSkin(nSkin);
+        if (nSkin != -1)
+            continue;
+        CQmInterfaceManager::GetInstance()->ShowNotice((file + " cannot be loaded,\nso its soldiers are missing.").c_str());
+        known->second = false;
+    }
+    return known->second;
+}
+
+/// Makes a unit of the troop on the stage; null: the game has no such kind, or no model of it.
+CQmGameObject* CQmTroopManager::AddUnit(CQmWorld* pWorld, CQmTroopObject& troop, int nUnit, int nTeam, int nSide, const CTwCross& frame,
+                                        float fMinScale, float fMaxScale)
+{
+    const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnit);
+    const CSmartPtr hUnit = pRecord && HasModels(nUnit) ? CreateUnit(pRecord->nUnitType, frame) : CSmartPtr();
+    CQmGameObject* pUnit = ToUnit(hUnit);
+    if (!pUnit)
+        return nullptr;
+    pUnit->Initialize(nUnit, nTeam, nSide, troop.m_hSelf, fMinScale, fMaxScale);
+    pWorld->AddUnitToGrid(hUnit);
+    troop.AddUnit(hUnit);
+    return pUnit;
+}
+
 CSmartPtr CQmTroopManager::CreateTroopObject(const TWMapTroop& record, const vector2& place, float fRadius, int nUnits)
 {
     CQmTroopObject* pTroop = nullptr;
@@ -302,7 +314,6 @@ void CQmTroopManager::CreateTroop(CQmWorld* pWorld, const TWMapTroop& record)
     CQmTroopObject* pTroop = ToTroop(CreateTroopObject(record, formation.GetCenter(), formation.GetRadius(), nUnits));
     if (!pTroop)
         return;
-    TwAssert(nKinds > 0 || nHorseKinds > 0 || bHasLeader, "0 && \"Troop unit type isn't setting\"");
 
     (new CQmTroopAIObject)->Init(record.nTroopAI, pTroop->m_hSelf);
 

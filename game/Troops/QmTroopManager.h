@@ -4,8 +4,10 @@
 #include "d3dx9math.h"
 #include "mtxlib.h"
 
+#include <map>
 #include <vector>
 
+class CQmGameObject;
 class CQmProp;
 class CQmTroopObject;
 class CQmWorld;
@@ -59,6 +61,9 @@ private:
     };
 
     CSmartPtr Register(CQmTroopObject* pTroop);
+    bool HasModels(int nUnit);
+    CQmGameObject* AddUnit(CQmWorld* pWorld, CQmTroopObject& troop, int nUnit, int nTeam, int nSide, const CTwCross& frame, float fMinScale,
+                           float fMaxScale);
     CSmartPtr CreateTroopObject(const TWMapTroop& record, const vector2& place, float fRadius, int nUnits);
     void MarkAnnihilatedTroops();
     void UpdateEngagements();
@@ -71,5 +76,6 @@ private:
     CSmartPtr m_hPlayerHero[PLAYERS], m_hPlayerTroop[PLAYERS];
     GUARDIAN_INFO m_GuardianInfo[PLAYERS][GUARDIANS];
     int m_nReservedObjects = 0, m_nLeftOut = 0;
+    std::map<int, bool> m_HasModels;   // by row of the unit table, as far as they were asked for
     int m_nMarkerSkin[2] = {-1, -1};   // of troops and of their units, for debug drawing
 };

@@ -58,6 +58,11 @@ void CQmGameObject::ReleaseData(const ASSignalData* pSignals, const ASData* pInf
     ReleaseUnitInfo(pInfo);
 }
 
+std::string CQmGameObject::GetSkinFile(const UNIT_RECORD& record, int nVariation)
+{
+    return std::string(record.szFolder) + record.szSkin + std::to_string(nVariation + 1) + ".skin";
+}
+
 void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSmartPtr& hTroop, float fMinScale, float fMaxScale)
 {
     const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnitIndex);
@@ -67,9 +72,7 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
     m_nUnitIndex = nUnitIndex;
     m_pUnitSOX = pRecord;
 
-    const int nVariation = int(RandomChoice(pRecord->nSkinVariation)) + 1;
-    const std::string skinFile = std::string(pRecord->szFolder) + pRecord->szSkin + std::to_string(nVariation) + ".skin";
-    const int nSkin = Kernel().ShareSkin(skinFile.c_str());
+    const int nSkin = Kernel().ShareSkin(GetSkinFile(*pRecord, int(RandomChoice(pRecord->nSkinVariation))).c_str());
     m_nAniSet = Kernel().LoadAni(-1, pRecord->szAni, true);
     m_nObjectIndex = Kernel().CreateAniObjectFromSkin(nSkin, m_nAniSet);
     Kernel().ReleaseSkin(nSkin);   // the object holds it from now on

@@ -8,6 +8,7 @@
 #include "mtxlib.h"
 
 #include <memory>
+#include <string>
 #include <vector>
 
 class CQmSecondJob;
@@ -105,6 +106,7 @@ public:
     virtual void HandleSignal(const ASSignal& signal);
     virtual void OnHitTarget(const CSmartPtr&) {}
     virtual void LoadParts();
+    static std::string GetSkinFile(const UNIT_RECORD& record, int nVariation);
     /// fSpeed is the distance per update, -1: that of the animation. A place nearer than that is already reached.
     /// nTypeAttr is an animation type plus attribute.
     virtual void MoveTo(float, float, float /*fSpeed*/, int /*nTypeAttr*/, int /*nIndex*/) {}
@@ -149,6 +151,7 @@ public:
     bool Mount(const CSmartPtr& hHorse);
     bool Dismount();
     const CQmGameObject& GetFighter() const;   // a horse's rider, or the unit itself
+    D3DXVECTOR3 GetMarch() const;              // its way with its troop, per update; zero while that stands or fights
 
     void SetCarried(bool bCarried);                                       // by a horse
     void HangInSaddle(const CQmGameObject& rider, bool bMounted) const;   // how the engine draws him

@@ -440,6 +440,18 @@ TEST_F(Effects, EndWithTheirStage)
     EXPECT_EQ(CountUsedSlots(), first);
 }
 
+TEST_F(Effects, OfTheListThatAreMissingAreNamed)
+{
+    std::filesystem::remove(Linux("data/FxList.txt"));
+    Write("data/FxList.txt", "0 \"smoke.tfx\" 1 \"gone.tfx\" 1 \"burst.tfx\" 2 \"burst.tfx\"");
+    TakeConsole();
+    Start();
+    const std::string console = TakeConsole();
+    EXPECT_NE(console.find("1 gone.tfx cannot be loaded\n1 burst.tfx: the next number is 2"), std::string::npos) << console;
+    EXPECT_EQ(console.find("2 burst.tfx"), std::string::npos) << console;
+    EXPECT_STREQ(TwGetAssertText(), "");
+}
+
 TEST_F(Effects, OfTheListPlayOnceAndFollowUnits)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 3000, 3000);
