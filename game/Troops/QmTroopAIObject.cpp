@@ -200,7 +200,6 @@ void CQmTroopAIObject::Process()
     if (!TwAssert(m_pTroop != nullptr, "CQmTroopAIObject::s_ObjectMng[i]->IsParentTroop()") ||
         m_pTroop->IsEliminated())   // it would also keep its place behind a leader
         return;
-    m_pTroop->GoOn();
     if (!m_bEnable || !m_pGroupData)
         return;
     const char* szJumpLabel = nullptr;

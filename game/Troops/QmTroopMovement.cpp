@@ -26,25 +26,38 @@ bool CQmTroopObject::MoveTo(int nState, float x, float z)
 {
     constexpr float fSamePlace = 0.1f;
     const bool bRepeated = m_State.nState == nState && std::abs(x - m_State.x) < fSamePlace && std::abs(z - m_State.z) < fSamePlace;
+    const bool bLeavesMelee = nState == TROOP_MOVE && AcceptsMelee();
     if (bRepeated || !SetState(nState))
         return false;
+    if (bLeavesMelee) {   // its enemies have to run it down first
+        m_nQuietUpdates = 0;
+        for (const CSmartPtr& hTroop : m_MeleeList)
+            if (CQmTroopObject* pTroop = ToTroop(hTroop))
+                pTroop->m_nQuietUpdates = 0;
+    }
     PlanRoute(&x, &z);
     m_State.x = x;
     m_State.z = z;
     return true;
 }
 
+bool CQmTroopObject::OrderTo(int nState, float x, float z)
+{
+    m_Order = {};
+    return MoveTo(nState, x, z);
+}
+
 bool CQmTroopObject::MoveToArea(float x, float z)
 {
-    const bool bMoves = MoveTo(TROOP_MOVE, x, z);
-    m_State.bSent = m_State.nState == TROOP_MOVE;
-    return bMoves;
+    m_Order = {{}, x, z, true};
+    return MoveTo(TROOP_MOVE, x, z);
 }
 
 bool CQmTroopObject::MoveMercifully(const CSmartPtr& hTarget, const std::vector<CSmartPtr>& avoid)
 {
     if (IsMeleeTarget(hTarget))
         return false;   // it is there, and fights
+    m_Order = {};
     const bool bSameTarget = m_State.nState == TROOP_MOVE_MERCIFULLY && m_State.hTarget == hTarget;
     if ((bSameTarget && m_AvoidList == avoid) || !ToTroop(hTarget) || !SetState(TROOP_MOVE_MERCIFULLY))
         return false;
@@ -71,6 +84,7 @@ bool CQmTroopObject::MoveFullPath(const TWMapPath* pPath, bool bForward)
 
 bool CQmTroopObject::StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop)
 {
+    m_Order = {};
     const bool bSameWay = m_State.bLoop ? bLoop : !bLoop && m_State.bForward == bForward;
     if (m_State.nState == nState && m_State.pPath == pPath && bSameWay)
         return false;
@@ -89,18 +103,21 @@ bool CQmTroopObject::StartPath(int nState, const TWMapPath* pPath, int nStart, b
     return true;
 }
 
-bool CQmTroopObject::Stop() { return SetState(TROOP_IDLE); }
+bool CQmTroopObject::Stop()
+{
+    m_Order = {};
+    return SetState(TROOP_IDLE);
+}
 
 bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
 {
-    m_hPursued = {};
-    m_State.bSent = false;
+    m_Order = {hTroop};
     const CQmTroopObject* pTarget = ToTroop(hTroop);
     if (!pTarget)
         return false;
     if (IsMeleeTarget(hTroop))
         return true;
-    const bool bMoves = MoveToPointAttack(pTarget->m_Pos.x, pTarget->m_Pos.z);
+    const bool bMoves = MoveTo(TROOP_MOVE_ATTACK, pTarget->m_Pos.x, pTarget->m_Pos.z);
     m_State.hTarget = hTroop;
     return bMoves;
 }
@@ -108,24 +125,26 @@ bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
 void CQmTroopObject::Pursue(const CSmartPtr& hTroop)
 {
     AttackTroop(hTroop);
-    m_hPursued = hTroop;
+    m_Order.bUntilDone = ToTroop(hTroop) != nullptr;
 }
 
+/// With the order that something has interrupted, or after a troop that has gone elsewhere.
 void CQmTroopObject::GoOn()
 {
-    if (m_State.bSent && m_State.nState == TROOP_IDLE)
-        MoveToArea(m_State.x, m_State.z);
-    const CQmTroopObject* pTarget = ToTroop(m_hPursued);
-    const bool bIsFree = m_State.nState == TROOP_IDLE || m_State.nState == TROOP_MOVE_ATTACK;
-    if (bIsFree && pTarget && pTarget->m_bEnable && !pTarget->m_bAnnihilated)
+    if (!m_Order.bUntilDone)
+        return;
+    const CQmTroopObject* pTarget = ToTroop(m_Order.hTarget);
+    const bool bIsIdle = m_State.nState == TROOP_IDLE;
+    if (!pTarget && bIsIdle)
+        MoveToArea(m_Order.x, m_Order.z);
+    else if (pTarget && pTarget->m_bEnable && !pTarget->m_bAnnihilated && (bIsIdle || m_State.nState == TROOP_MOVE_ATTACK))
         Pursue(pTarget->m_hSelf);
 }
 
 bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
 {
-    m_hPursued = {};
-    m_State.bSent = false;
-    m_hOrdered = hTroop;
+    const bool bUntilDone = m_Order.bUntilDone && m_Order.hTarget == hTroop;   // the mission's order, once more
+    m_Order = {hTroop, 0, 0, bUntilDone};
     return ShootAt(hTroop);
 }
 
@@ -136,9 +155,12 @@ bool CQmRangeTroopObject::ShootAt(const CSmartPtr& hTroop)
     if (!pTarget)
         return false;
     if (GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange || IsOnPassage())
-        return MoveToPointAttack(pTarget->m_Pos.x, pTarget->m_Pos.z);
+        return MoveTo(TROOP_MOVE_ATTACK, pTarget->m_Pos.x, pTarget->m_Pos.z);
     if (!pTarget->CanBeShotAt() && HasTargetToShootAt())
         return false;
+    const bool bSent = m_Order.bUntilDone && m_Order.hTarget == hTroop && m_nType != TROOPTYPE_FLYING;
+    if (!pTarget->CanBeShotAt() && bSent)   // against a hero alone: they come to blows with him
+        return MoveTo(TROOP_MOVE_ATTACK, pTarget->m_Pos.x, pTarget->m_Pos.z);
     if (!SetState(TROOP_RANGE_ATTACK))
         return false;
     m_State.hTarget = hTroop;
@@ -393,6 +415,11 @@ void CQmTroopObject::MeasureRoom()
     m_fRoom = fRoomOfOne * std::sqrt(float(GetLiveUnitCount()));
 }
 
+bool CQmTroopObject::IsMarching() const
+{
+    return (m_State.nState >= TROOP_MOVE && m_State.nState <= TROOP_RETREAT) || m_State.nState == TROOP_MOVE_ATTACK;
+}
+
 bool CQmTroopObject::SeeksFight() const { return m_State.nState == TROOP_MOVE_ATTACK || m_State.nState == TROOP_MOVE_MERCIFULLY; }
 
 bool CQmTroopObject::ClaimsRoom() const { return m_nType != TROOPTYPE_FLYING && (IsInMelee() || SeeksFight()); }
@@ -444,10 +471,10 @@ int CQmTroopObject::MeleeApproach()
     CQmTroopObject* pEnemy = HasMeleeTargets() ? ToTroop(m_MeleeList[0]) : nullptr;
     if (!pEnemy)
         return RET_MELEE_ADJUST_POS_NONE;
-    if (pEnemy->m_State.nState == TROOP_RETREAT) {   // all run equally fast, and would run for ever
+    if (!pEnemy->AcceptsMelee()) {   // all run equally fast, and would run for ever
         m_nQuietUpdates += PATIENCE / nLongestChase;
         if (SeeksOpponents()) {
-            pEnemy->Stop();
+            pEnemy->m_State.nState = TROOP_IDLE;
             pEnemy->AddMeleeTarget(m_hSelf);
         }
     }

@@ -20,7 +20,6 @@ CSmartPtrList CQmTroopObject::s_TroopMng(50);
 
 namespace {
 
-constexpr int MOST_TEAMS = 4;
 constexpr int CIRCLE_MARKERS = 8;
 constexpr float PASSAGE_SIGHT = 5000;
 constexpr float TEXT_HEIGHT = 200;
@@ -47,7 +46,6 @@ bool CQmTroopObject::Init(float x, float z, float fRadius, int nTeam, int nSide,
                           const int* pMarkerSkins)
 {
     TwAssert(strlen(szName) < sizeof m_szName, "strlen( pName )<32");
-    TwAssert(nTeam < MOST_TEAMS, "m_nTeam < MAX_PLAYER_COUNT");
     snprintf(m_szName, sizeof m_szName, "%s", szName);
     m_nId = nId;
     m_nType = nType;
@@ -258,10 +256,6 @@ bool CQmTroopObject::SetState(int nState)
     if (IsEliminated())
         return false;
     m_State.nState = nState;
-    if (nState != TROOP_MOVE_ATTACK && nState != TROOP_RANGE_ATTACK && nState != TROOP_MELEE_READY)
-        m_hPursued = {};
-    if (nState != TROOP_RANGE_ATTACK && nState != TROOP_MELEE_READY)
-        m_State.bSent = false;
     return true;
 }
 
@@ -270,8 +264,11 @@ void CQmTroopObject::Process()
     CountDownAttackers();   // also while it is away
     if (!m_bEnable || IsEliminated())
         return;
-    if (!m_bAnnihilated)   // the fallen don't march on
+    if (!m_bAnnihilated) {   // the fallen don't march on
         StepState();
+        if (GetFrameCount() % PERIOD == std::abs(m_nId) % PERIOD)   // in turn: looking for a way takes time
+            GoOn();
+    }
     RefreshNearProps();
     ScanNearProps();
     if (m_bNearProp)
@@ -295,10 +292,11 @@ void CQmTroopObject::StepState()
     case TROOP_RETREAT:
     case TROOP_MOVE_ATTACK:
         if (const int nResult = MoveStep(m_State.x, m_State.z, m_fSpeed); nResult != MOVE_DOING) {
-            if (nState == TROOP_MOVE_ATTACK && !HasMeleeTargets())
+            if (nState == TROOP_MOVE_ATTACK && m_Order.hTarget && !HasMeleeTargets())
                 MissTarget();
+            if (nState == TROOP_MOVE && nResult == MOVE_ARRIVED)
+                m_Order = {};
             nState = TROOP_IDLE;
-            m_State.bSent &= nResult != MOVE_ARRIVED;
         }
         break;
     case TROOP_MOVE_MERCIFULLY:
@@ -326,10 +324,10 @@ void CQmTroopObject::StepState()
 void CQmTroopObject::MissTarget()
 {
     constexpr int nUpdates = 7200;   // long enough to march against others
-    if (!HasMissed(m_State.hTarget)) {
+    if (!HasMissed(m_Order.hTarget)) {
         if (GetFrameCount() >= m_nMissedUntil)
             m_Missed.clear();
-        m_Missed.push_back(m_State.hTarget);
+        m_Missed.push_back(m_Order.hTarget);
     }
     m_nMissedUntil = GetFrameCount() + nUpdates;
 }
@@ -567,7 +565,7 @@ void CQmRangeTroopObject::FindTargets()
 {
     constexpr int nPeriod = 5;
     const bool bFree = AcceptsMelee() && !HasMeleeTargets() && !IsCrossing();
-    const bool bShootsAsTold = HasTargetToShootAt() && m_State.hTarget == m_hOrdered;
+    const bool bShootsAsTold = HasTargetToShootAt() && m_State.hTarget == m_Order.hTarget;
     if (!bFree || bShootsAsTold || GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod)
         return;
     static std::vector<CSmartPtr> others;   // keeps its memory

@@ -31,11 +31,18 @@ struct TROOP_STATE
 {
     int nState = TROOP_IDLE;
     float x = 0, z = 0;
-    bool bSent = false;   // to that point by the mission, and not there yet
-    CSmartPtr hTarget;    // a troop
+    CSmartPtr hTarget;   // a troop
     const TWMapPath* pPath = nullptr;
     int nCurPathIndex = -1;
     bool bForward = true, bLoop = false;
+};
+
+/// What a troop was told last. Enemies and closed gates only interrupt it.
+struct TROOP_ORDER
+{
+    CSmartPtr hTarget;         // the troop to attack; none:
+    float x = 0, z = 0;        // where to go
+    bool bUntilDone = false;   // by the mission: the troop begins again once nothing keeps it
 };
 
 /// Units that move and fight as one. The troop is a circle that walks over the stage; its units follow by themselves.
@@ -87,16 +94,15 @@ public:
     void KillAllUnits();
 
     // Orders; false: refused, such as one that the troop follows already
-    bool MoveToPoint(float x, float z) { return MoveTo(TROOP_MOVE, x, z); }
+    bool MoveToPoint(float x, float z) { return OrderTo(TROOP_MOVE, x, z); }
     bool MoveToArea(float x, float z);   // also through a gate that opens later; until there is another order
-    bool MoveToPointAttack(float x, float z) { return MoveTo(TROOP_MOVE_ATTACK, x, z); }
-    bool RetreatToPoint(float x, float z) { return MoveTo(TROOP_RETREAT, x, z); }
+    bool MoveToPointAttack(float x, float z) { return OrderTo(TROOP_MOVE_ATTACK, x, z); }
+    bool RetreatToPoint(float x, float z) { return OrderTo(TROOP_RETREAT, x, z); }
     bool MoveMercifully(const CSmartPtr& hTarget, const std::vector<CSmartPtr>& avoid);
     bool MovePath(const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
     bool MoveFullPath(const TWMapPath* pPath, bool bForward);   // from m_nFullPathIndex
     bool Stop();
     void Pursue(const CSmartPtr& hTroop);   // attacks it wherever it goes, until there is another order
-    void GoOn();                            // with either, once in a while
 
     // Contact with other troops
     void AddMeleeTarget(const CSmartPtr& hTroop);
@@ -115,6 +121,7 @@ public:
     bool HasMissed(const CSmartPtr& hTroop) const;
 
     bool IsEliminated() const { return m_State.nState == TROOP_ELIMINATED; }
+    bool IsMarching() const;
     bool AcceptsMelee() const { return m_State.nState != TROOP_MOVE && m_State.nState != TROOP_RETREAT; }
     bool IsEngaged() const { return IsMeleeEngaged() || IsRangeAttacked(); }
     bool IsMeleeEngaged() const { return HasMeleeTargets() || m_hMeleeAttacker; }
@@ -177,18 +184,20 @@ protected:
     };
 
     bool SetState(int nState);   // false: an eliminated troop does nothing any more
+    bool MoveTo(int nState, float x, float z);
     void CountDownAttackers();
     void RefreshNearProps();
     bool IsOnPassage() const;   // some of its men, or its middle, are on a bridge
 
     bool m_bUseNavMesh = true;
-    CSmartPtr m_hPursued;
+    TROOP_ORDER m_Order;
 
 private:
     static constexpr int ATTACKER_UPDATES = 300, PATIENCE = 1200;
     static constexpr int PERIOD = 60, PHASE = 3;   // in which update of a second it looks at what is around it
 
-    bool MoveTo(int nState, float x, float z);
+    bool OrderTo(int nState, float x, float z);
+    void GoOn();
     bool StartPath(int nState, const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
     void PlanRoute(float* pX, float* pZ);
     bool FindRoute(NavigationCell* pGoalCell, const vector3& goal);
@@ -279,8 +288,6 @@ private:
     bool HasTargetToShootAt() const;
     bool IsCrossing() const;
     void FindTargets();
-
-    CSmartPtr m_hOrdered;   // the troop that it was told to attack
 };
 
 /// Needs no way on the ground.

@@ -313,6 +313,16 @@ void CQmGameObject::PushNeighboursBy(float fDistance, int nFromHorses)
 
 vector2 CQmGameObject::GetTroopPlace(const CQmTroopObject* pTroop) { return {pTroop->m_Pos.x, pTroop->m_Pos.z}; }
 
+D3DXVECTOR3 CQmGameObject::GetMarch() const
+{
+    const CQmTroopObject* pTroop = ToTroop(m_Troop);
+    if (!pTroop || !pTroop->IsMarching())
+        return {0, 0, 0};
+    const CQmGameObject *pHorse = ToUnit(m_Horse), &runner = pHorse ? *pHorse : *this;
+    const float fRun = runner.GetMoveSpeed(runner.m_pUnitInfo->FindAni(ANI_RUN, 0, 0));
+    return D3DXVECTOR3(pTroop->m_vDir.x, 0, pTroop->m_vDir.y) * std::min(pTroop->m_fSpeed, fRun);
+}
+
 /// Brings back a unit that has lost its troop, or is stuck far from its place in it.
 void CQmGameObject::FollowTroop()
 {

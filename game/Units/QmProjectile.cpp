@@ -46,6 +46,18 @@ D3DXVECTOR3 GetLaunchSpeed(const D3DXVECTOR3& from, const D3DXVECTOR3& to)
     return {fFlat * way.x / fDistance, fFlat * std::tan(fAngle), fFlat * way.z / fDistance};
 }
 
+/// Where the target will be when a missile comes down that is thrown at it now.
+D3DXVECTOR3 AimAhead(const D3DXVECTOR3& from, const CQmGameObject& target)
+{
+    const D3DXVECTOR3 there = target.m_Cross.GetPosition(), way = there - from, speed = GetLaunchSpeed(from, there);
+    const float fFlat = std::hypot(speed.x, speed.z);
+    if (fFlat == 0)
+        return there;
+    D3DXVECTOR3 ahead = target.GetMarch() * (std::hypot(way.x, way.z) / fFlat);
+    ahead.y = Kernel().GetWorldHeight(there.x + ahead.x, there.z + ahead.z) - Kernel().GetWorldHeight(there.x, there.z);
+    return there + ahead;
+}
+
 }
 
 void CQmProjectile::Launch(int nSkin, const CSmartPtr& hShooter, const CSmartPtr& hTarget)
@@ -53,8 +65,8 @@ void CQmProjectile::Launch(int nSkin, const CSmartPtr& hShooter, const CSmartPtr
     CreateEngineObject(nSkin, false);
     m_hShooter = hShooter;
     m_hTarget = hTarget;
-    if (const CQmBaseObject* pTarget = ToObject(hTarget))
-        m_vVelocity = GetLaunchSpeed(m_Cross.GetPosition(), pTarget->m_Cross.GetPosition());
+    if (const CQmGameObject* pTarget = ToUnit(hTarget))
+        m_vVelocity = GetLaunchSpeed(m_Cross.GetPosition(), AimAhead(m_Cross.GetPosition(), *pTarget));
 }
 
 void CQmProjectile::Process()

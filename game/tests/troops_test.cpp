@@ -68,6 +68,31 @@ TEST_F(Troops, TellWhoFindsNoPlaceInATooLargeBattle)
     Run(10);
 }
 
+/// The map tool takes any number, and a friend's soldiers may come without their models.
+TEST_F(Troops, BeginTheBattleAlsoWithWhatTheGameDoesNotKnow)
+{
+    TWMapTroop& company = AddTroop("Company", SPEARMAN, FRIENDS, 5000, 6000);
+    company.nLeader = CAPTAIN;
+    company.nLeaderPlace = 1;
+    company.nFormation = 0;
+    company.nTeam = 5;
+    AddTroop("Nobody", -1, FRIENDS, 8000, 6000);
+    for (const char* szTroop : {"Hillmen", "Wolves"})
+        AddTroop(szTroop, RAIDER, ENEMIES, 9000, 9000);
+    std::filesystem::remove(Linux("data/char/Soldier/Raider2.skin"));
+    TakeConsole();
+    Start();
+    Run(10);
+    const std::string console = TakeConsole();
+    for (const char* szValue : {"Company: Team 5", "Company: Place of the leader 1", "Company: Formation 0", "Nobody: Unit 1 -1"})
+        EXPECT_NE(console.find(szValue), std::string::npos) << szValue << " in " << console;
+    const size_t nNamed = console.find("Raider2.skin cannot be loaded");
+    EXPECT_NE(nNamed, std::string::npos) << console;
+    EXPECT_EQ(console.find("Raider2.skin", nNamed + 1), std::string::npos) << console;
+    EXPECT_STREQ(TwGetAssertText(), "");
+    EXPECT_EQ(Troop("Company").GetLiveUnitCount(), 5);
+}
+
 TEST_F(Troops, AreMadeAsTheMapSays)
 {
     TWMapTroop& record = AddTroop("Company", SPEARMAN, FRIENDS, 5000, 6000);
@@ -259,18 +284,21 @@ TEST_F(Troops, GoRoundAWallToTheTroopThatTheyChose)
 
 TEST_F(Troops, LeaveAnEnemyWhomTheyCannotReachForOthers)
 {
-    for (int x = 6; x < 11; ++x)
-        for (int z = 6; z < 11; ++z)
-            if (x != 8 || z != 8)
+    for (int x = 1; x < 16; ++x)   // out of bowshot, too
+        for (int z = 6; z < 21; ++z)
+            if (x != 8 || z != 13)
                 m_Walls.insert({x, z});
     m_TroopAI = "AIDef Id 1 Name \"Go\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
-    AddTroop("Company", SPEARMAN, FRIENDS, 8500, 4000).nTroopAI = 1;
-    AddTroop("Shut in", RAIDER, ENEMIES, 8500, 8500);
-    AddTroop("Hillmen", RAIDER, ENEMIES, 16000, 6000);
-    Start();
-    for (int i = 0; i < 1800 && !Troop("Company").HasMeleeTargets(); ++i)
-        Run(1);
-    EXPECT_TRUE(Troop("Company").IsMeleeTarget(Troop("Hillmen").m_hSelf));
+    for (const int nUnit : {SPEARMAN, ARCHER}) {
+        m_Map.m_vecTroop.resize(1);
+        AddTroop("Company", nUnit, FRIENDS, 8500, 4000).nTroopAI = 1;
+        AddTroop("Shut in", RAIDER, ENEMIES, 8500, 13500);
+        AddTroop("Hillmen", RAIDER, ENEMIES, 20000, 3000);
+        Start();
+        for (int i = 0; i < 2400 && !Troop("Company").GetTarget(); ++i)
+            Run(1);
+        EXPECT_EQ(Troop("Company").GetTarget(), Troop("Hillmen").m_hSelf) << nUnit;
+    }
 }
 
 TEST_F(Troops, GoPastThoseWhomTheyAvoid)
@@ -717,6 +745,55 @@ TEST_F(Troops, RunDownThoseWhoFlee)
         EXPECT_EQ(slingers.GetLiveUnitCount(), 0) << szOrder;
         EXPECT_LT(slingers.GetDistance({12000, 12000}), 5000) << szOrder;
     }
+}
+
+TEST_F(Troops, ThatAreSentPastEnemiesAreFoughtAndGoOnAfterwards)
+{
+    constexpr int nHold = 1, nInfantry = 10;
+    m_Map.SetTroopAIScript("Greyford.vxs");
+    const struct
+    {
+        int nUnit, nTroopAI;
+        float x;
+    } cases[] = {{RAIDER, nInfantry, 13500}, {SLINGER, nHold, 15000}};
+    for (const auto& enemies : cases) {
+        m_Map.m_vecTroop.resize(1);
+        TWMapTroop& caravan = AddTroop("Caravan", SPEARMAN, FRIENDS, 12000, 5000);
+        caravan.nColumns = 3;
+        caravan.nTotalHP = 6 * 350;
+        caravan.nTroopAI = nHold;
+        caravan.nSpeed = 5;
+        TWMapTroop& hillmen = AddTroop("Hillmen", enemies.nUnit, ENEMIES, enemies.x, 9000);
+        hillmen.nColumns = 4;
+        hillmen.nTroopAI = enemies.nTroopAI;
+        Start();
+        const CQmTroopObject& troop = Troop("Caravan");
+        Troop("Caravan").MoveToArea(12000, 15000);
+        bool bAttacked = false;
+        for (int i = 0; i < 60 * 45; ++i) {
+            Run(1);
+            bAttacked |= troop.IsEngaged();
+        }
+        EXPECT_TRUE(bAttacked) << enemies.nUnit;
+        EXPECT_LE(troop.GetHPPercent(), 90) << enemies.nUnit;
+        Troop("Hillmen").KillAllUnits();
+        Run(60 * 45);
+        EXPECT_LT(troop.GetDistance({12000, 15000}), 20) << enemies.nUnit;
+    }
+}
+
+/// They used to wait before him: arrows are for men.
+TEST_F(Troops, ThatShootComeToBlowsWithAHeroToWhomTheyAreSent)
+{
+    AddTroop("Slingers", SLINGER, ENEMIES, 500, 5500);
+    AddTroop("Guards", SLINGER, ENEMIES, 5500, 500);
+    Start();
+    Troop("Slingers").Pursue(Troop("Player").m_hSelf);
+    Troop("Guards").Pursue({});   // somebody whom the map lacks
+    Run(60 * 30);
+    const CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    EXPECT_LT(hero.m_nHP, hero.m_nMaxHP);
+    EXPECT_LT(Troop("Guards").GetDistance({5500, 500}), 20);
 }
 
 TEST_F(Troops, LeaveTheFallenWhenTheyAreSentAway)
