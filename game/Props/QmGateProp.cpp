@@ -94,7 +94,7 @@ void CQmTrapProp::LookForEnemies()
 
 void CQmTrapProp::Strike()
 {
-    constexpr int nDamage = 10, nAttack = 150;
+    constexpr int nDamage = 10, nAttack = 6;
     for (const CSmartPtr& hVictim : m_Victims)
         if (CQmGameObject* pVictim = ToUnit(hVictim); pVictim && pVictim->CanBeHitBy({}))
             pVictim->OnHit({{}, CQmGameData::GetParamList(nDamage), 0, nAttack});

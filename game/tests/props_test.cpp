@@ -563,10 +563,9 @@ TEST_F(Props, TrapStrikesEnemiesOnce)
     EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders);
     Run(90);
     EXPECT_EQ(Troop("Company").GetTotalHP(), nCompany);
-    const int nWounded = Troop("Raiders").GetTotalHP();
-    EXPECT_LT(nWounded, nRaiders - 4 * 100);
+    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
     Run(300);
-    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nWounded);
+    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
 }
 
 TEST_F(Props, TrapSpringsForTheLivingAndStrikesWhomItMay)
