@@ -1,5 +1,6 @@
 // Animation types and attributes of units, as unit AI scripts name them.
 // ANI_SHOOT: the missile flies at somebody of the troop that the unit's own one attacks; while it attacks none, none flies.
+// The crew of a prop shoots at the nearest enemy.
 #define ANI_STAND 1
 #define ANI_WALK 2
 #define ANI_RUN 3

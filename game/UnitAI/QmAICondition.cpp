@@ -94,11 +94,23 @@ bool HasTarget(Arguments a, bool (*pfnTest)(Arguments a, const CQmGameObject& ta
     return pTarget && pfnTest(a, *pTarget);
 }
 
+bool IsOfOtherSide(const CQmGameObject& subject, const CQmGameObject& unit)
+{
+    return unit.m_nForce != subject.m_nForce && unit.m_nUnitKind != UNIT_HORSE;
+}
+
+/// Shooters reach the crew of a tower; horses would charge at its walls.
+bool IsTargetEnemy(Arguments a, const CQmGameObject& target)
+{
+    const CQmGameObject& subject = a.Subject();
+    return subject.m_nUnitKind == UNIT_HORSE ? IsEnemy(subject, target) : IsOfOtherSide(subject, target);
+}
+
 // In the order of AIDef.h
 const AI_CONDITION_TYPE TYPES[] = {
     // The target is a friend, an enemy, alive, dead
     {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return t.m_nForce == a.Subject().m_nForce; }); }},
-    {0, [](Arguments a) { return HasTarget(a, [](Arguments a, const CQmGameObject& t) { return IsEnemy(a.Subject(), t); }); }},
+    {0, [](Arguments a) { return HasTarget(a, IsTargetEnemy); }},
     {0, [](Arguments a) { return HasTarget(a, [](Arguments, const CQmGameObject& t) { return t.m_nHP >= 1; }); }},
     {0, [](Arguments a) { return HasTarget(a, [](Arguments, const CQmGameObject& t) { return t.m_nHP < 1; }); }},
     // The subject is alive, dead
@@ -173,7 +185,7 @@ int GetTroopFlags(int nTroopState)
 bool IsEnemy(const CQmGameObject& subject, const CQmGameObject& unit)
 {
     const bool bOnTower = !unit.m_bGravity && unit.m_Cross.m_Position.y > subject.m_Cross.m_Position.y + subject.m_vBoxSize.y;
-    return unit.m_nForce != subject.m_nForce && unit.m_nUnitKind != UNIT_HORSE && !bOnTower;
+    return IsOfOtherSide(subject, unit) && !bOnTower;
 }
 
 float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
