@@ -69,7 +69,9 @@ void CQmAniObject::SetAnimation(int nAni, int nBlendFrames, bool bForce)
 
 void CQmAniObject::PostProcess()
 {
-    m_nFades = int(std::remove_if(m_Fades, m_Fades + m_nFades, [](Fade& fade) { return --fade.nLeft <= 0; }) - m_Fades);
+    for (int i = 0; i < m_nFades; ++i)
+        --m_Fades[i].nLeft;
+    m_nFades = int(std::remove_if(m_Fades, m_Fades + m_nFades, [](const Fade& fade) { return fade.nLeft <= 0; }) - m_Fades);
 }
 
 /// Those that fade already go on, so that the body stays where it is seen now.
