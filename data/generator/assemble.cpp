@@ -2,12 +2,15 @@
 #include "assemble.h"
 
 #include <algorithm>
+#include <cstdio>
 #include <fstream>
 #include <iterator>
 #include <stdexcept>
 
 #include "TwLanguage.h"
 #include "maker.h"
+#include "twfilestream.h"
+#include "winpath.h"
 #include "wintext.h"
 
 namespace {
@@ -16,7 +19,8 @@ namespace fs = std::filesystem;
 
 /// Sources of the generator, which programs never see.
 const char* const GENERATOR_FOLDERS[] = {"generator", "tests", "models", "skeletons", "motions", "effects", "pictures"};
-const char* const GENERATOR_FILES[] = {"CMakeLists.txt", "units.txt", "props.txt", "cameras.txt", "Greyford.map", "Greyford.trig"};
+const char* const GENERATOR_FILES[] = {"CMakeLists.txt", "units.txt",    "props.txt",    "cameras.txt",
+                                       "default.cam",    "Greyford.map", "Greyford.trig"};
 
 bool IsGeneratorSource(const fs::path& name)
 {
@@ -25,14 +29,20 @@ bool IsGeneratorSource(const fs::path& name)
            std::any_of(std::begin(GENERATOR_FILES), std::end(GENERATOR_FILES), is(name));
 }
 
-/// 0: the file is copied as it is, like all that the tools save.
+/// 0: no text, so the file is copied as it is.
 int GetCodePage(const fs::path& name, const std::string& content)
 {
-    if (name.extension() == ".xml" || content.find('\0') != std::string::npos || !IsUtf8(content))
+    if (name.extension() == ".xml" || content.find('\0') != std::string::npos)
         return 0;
     const std::string text = name.generic_string();
     const bool bJapanese = text.starts_with("text/JPN/") || name.stem().string().ends_with("_JPN");
     return bJapanese ? CP_JAPANESE : text.starts_with("text/ENG/") ? CP_WESTERN : CP_KOREAN;
+}
+
+/// Korean and Japanese letters have a byte that high in UTF-8. Without one, a word of a code page may look like it.
+bool IsUtf8Line(std::string_view line)
+{
+    return IsUtf8(line) && std::any_of(line.begin(), line.end(), [](unsigned char c) { return c >= 0xE0; });
 }
 
 void AssembleFiles(const fs::path& source, Output& output)
@@ -46,7 +56,10 @@ void AssembleFiles(const fs::path& source, Output& output)
         if (IsGeneratorSource(name))
             continue;
         std::ifstream file(source / name, std::ios::binary);
-        const std::string text(std::istreambuf_iterator<char>(file), {});
+        const std::string content(std::istreambuf_iterator<char>(file), {}), text = ConvertForSources(name, content);
+        const auto write = [&](CTwDataStream& stream) { stream.Write(text.data(), DWORD(text.size()), 1); };
+        if (text != content && TwSaveStream(ToDrivePath((source / name).string()).c_str(), write))
+            std::printf("brought to UTF-8, as all sources are: %s\n", (source / name).c_str());
         output.PutSource("data/" + name.generic_string(), ConvertForPrograms(name, text));
     }
 }
@@ -55,10 +68,26 @@ const Maker FILES("assemble", AssembleFiles);
 
 }
 
+std::string ConvertForSources(const fs::path& name, const std::string& content)
+{
+    const int nCodePage = GetCodePage(name, content);
+    if (!nCodePage || IsUtf8(content))
+        return content;
+    std::string text;
+    for (size_t nStart = 0, nEnd; nStart < content.size(); nStart = nEnd) {
+        nEnd = std::min(content.find('\n', nStart), content.size() - 1) + 1;
+        const std::string line = content.substr(nStart, nEnd - nStart), utf8 = IsUtf8Line(line) ? line : ToUtf8(line, nCodePage);
+        if (utf8 != line && EncodeText(utf8, nCodePage) != line)   // no text after all, or with letters that only programs can write
+            return content;
+        text += utf8;
+    }
+    return text;
+}
+
 std::string ConvertForPrograms(const fs::path& name, const std::string& content)
 {
     const int nCodePage = GetCodePage(name, content);
-    if (!nCodePage)
+    if (!nCodePage || !IsUtf8(content))
         return content;
     std::string text = EncodeText(content, nCodePage);
     if (ToUtf8(text, nCodePage) != content)

@@ -10,6 +10,8 @@
 
 #include "twdatastream.h"
 #include "winpath.h"
+#include "winsystem.h"
+#include "wintext.h"
 
 namespace {
 
@@ -23,6 +25,15 @@ std::optional<std::vector<BYTE>> ReadBytes(const std::filesystem::path& path)
     if (!file)
         return std::nullopt;
     return std::vector<BYTE>(std::istreambuf_iterator<char>(file), {});
+}
+
+/// Whether the version control of that folder holds the file as it is, under whatever name. Without version control it doesn't.
+bool IsVersioned(const std::filesystem::path& file, const std::filesystem::path& folder)
+{
+    constexpr char szFindContent[] = "cd \"$0\" && git cat-file -e $(git hash-object \"$1\")";
+    int nExitCode = 1;
+    const std::string path = FromUtf8(std::filesystem::absolute(file).string());
+    return RunProgram("sh", {"-c", szFindContent, FromUtf8(folder.string()), path}, nullptr, "/dev/null", &nExitCode) && nExitCode == 0;
 }
 
 /// The same for files that belong together: those of one name, such as a map and its triggers, and the tables of all languages.
@@ -63,7 +74,7 @@ private:
 
 }
 
-Output::Output(std::filesystem::path folder) : m_Folder(std::move(folder))
+Output::Output(std::filesystem::path folder, std::filesystem::path source) : m_Folder(std::move(folder)), m_Source(std::move(source))
 {
     std::ifstream list(m_Folder / LIST_NAME);
     std::string name;
@@ -88,6 +99,12 @@ bool Output::IsChanged(const std::string& name) const
     return bytes && !m_Earlier.count({name, GetHash(*bytes)}) && (made == m_Made.end() || made->second != GetHash(*bytes));
 }
 
+bool Output::IsShared(const std::string& name) const
+{
+    const std::filesystem::path file = m_Folder / name, source = m_Source / std::filesystem::path(name).lexically_relative("data");
+    return ReadBytes(source) == ReadBytes(file) || IsVersioned(file, m_Source);
+}
+
 std::string Output::FindChangedPartner(const std::string& name) const
 {
     const auto set = m_Sets.find(GetSetName(name));
@@ -104,7 +121,7 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
     const Hash nHash = GetHash(bytes);
     const std::lock_guard lock(m_Mutex);
     if (m_Sources.count(name)) {
-        std::printf("taken from the sources as it is there: %s\n", name.c_str());
+        std::printf("the text that makes %s is unused, since the sources hold the file itself\n", name.c_str());
         return;
     }
     if (!m_Made.emplace(name, nHash).second)
@@ -112,8 +129,10 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
     const auto old = ReadBytes(path);
     if (old && GetHash(*old) == nHash)
         return;
+    const bool bBoth = !m_Earlier.count({name, nHash});
+    if (old && bBoth && IsChanged(name) && IsShared(name))
+        m_Earlier.emplace(name, GetHash(*old));   // it was copied to the sources, which went on from there before a build saw it
     if (old && IsChanged(name)) {
-        const bool bBoth = !m_Earlier.count({name, nHash});
         std::printf("kept, since it was changed%s: %s\n", bBoth ? SOURCE_CHANGED : "", path.c_str());
         const auto made = m_Earlier.lower_bound({name, 0});
         if (bBoth)   // says so until both are the same

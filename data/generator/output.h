@@ -17,7 +17,7 @@ class CTwDataStream;
 class Output
 {
 public:
-    explicit Output(std::filesystem::path folder);
+    Output(std::filesystem::path folder, std::filesystem::path source);
 
     /// The name is relative to the start folder: "data/Material/blank.dds".
     void Put(const std::string& name, const std::vector<BYTE>& bytes);
@@ -36,12 +36,13 @@ private:
     using Hash = unsigned long long;
     static Hash GetHash(const std::vector<BYTE>& bytes);
     bool IsChanged(const std::string& name) const;                   // by a person
+    bool IsShared(const std::string& name) const;                    // the sources have it, or their version control has
     std::string FindChangedPartner(const std::string& name) const;   // a changed file that belongs to it; empty: none
     void Replace(const std::string& name, const std::vector<BYTE>& bytes);
     void Write(const std::filesystem::path& path, std::string_view bytes) const;   // all of it or nothing
 
-    std::filesystem::path m_Folder;
-    std::set<std::pair<std::string, Hash>> m_Earlier;   // a stopped run leaves two of a name
+    std::filesystem::path m_Folder, m_Source;
+    std::set<std::pair<std::string, Hash>> m_Earlier;   // that builds and sources had; a stopped run leaves two of a name
     std::map<std::string, Hash> m_Made;
     std::set<std::string> m_Sources;
     std::map<std::string, std::set<std::string>> m_Sets;   // earlier files that belong together

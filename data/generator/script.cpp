@@ -71,3 +71,16 @@ D3DXVECTOR3 Script::GetVector()
     const float x = GetNumber(), y = GetNumber();
     return {x, y, GetNumber()};
 }
+
+std::string Script::GetNumbered(int nFirst, std::vector<std::string>& before)
+{
+    const int nNumber = GetInt(), nFree = nFirst + int(before.size());
+    const std::string name = IsText() ? m_Place->GetString() : "";
+    if (nNumber >= nFirst && nNumber < nFree)
+        Fail("\"" + name + "\" has the number of \"" + before[nNumber - nFirst] + "\": give it " + std::to_string(nFree) +
+             ", and choose it again in the maps that were made with it");
+    if (nNumber != nFree)
+        Fail("\"" + name + "\" has the number " + std::to_string(nNumber) + ", but there is no " + std::to_string(nFree));
+    before.push_back(GetText());
+    return name;
+}

@@ -1,6 +1,7 @@
 #pragma once
 #include <filesystem>
 #include <string>
+#include <vector>
 
 #include "Parser.h"
 #include "d3dx9math.h"
@@ -22,6 +23,9 @@ public:
     float GetNumber();
     int GetInt();
     D3DXVECTOR3 GetVector();
+    /// The number and the name that begin an entry. Maps hold the number, so it must follow those of the names before: two people
+    /// may have added an entry each.
+    std::string GetNumbered(int nFirst, std::vector<std::string>& before);
 
     [[noreturn]] void Fail(const std::string& reason) const;
 

@@ -1,14 +1,22 @@
-// Moves of the event camera.
+// Moves of the event camera: those that were made in the game, where its file was copied to the sources, and those of the text.
+#include "cameras.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <stdexcept>
+
 #include "QmEventCamera.h"
 #include "maker.h"
 #include "script.h"
-
-namespace {
+#include "winpath.h"
 
 void MakeCameras(const std::filesystem::path& source, Output& output)
 {
-    Script script(source / "cameras.txt");
     CQmEventCamera camera;
+    const std::filesystem::path saved = source / "default.cam";
+    if (std::filesystem::exists(saved) && !camera.Load(ToDrivePath(saved.string()).c_str()))
+        throw std::runtime_error(saved.string() + " cannot be read");
+    Script script(source / "cameras.txt");
     while (!script.IsEnd()) {
         if (!script.Accept("sequence"))
             script.Fail("sequence is missing");
@@ -20,11 +28,16 @@ void MakeCameras(const std::filesystem::path& source, Output& output)
             station.vView = script.GetVector();
             station.nDuration = script.GetInt();
         }
-        camera.SetSequence(nNumber, stations);
+        const auto isSame = [](const EventCamStatus& a, const EventCamStatus& b) {
+            return a.vEye == b.vEye && a.vView == b.vView && a.nDuration == b.nDuration;
+        };
+        const CQmEventCamera::Sequence& other = camera.GetSequence(nNumber);
+        if (other.empty())
+            camera.SetSequence(nNumber, stations);
+        else if (!std::equal(other.begin(), other.end(), stations.begin(), stations.end(), isSame))
+            std::printf("cameras.txt: a sequence %d is unused, since there is another one, there or in default.cam\n", nNumber);
     }
     output.PutSaved("data/default.cam", [&](const char* szPath) { return camera.Save(szPath); });
 }
 
-const Maker CAMERAS("cameras", MakeCameras);
-
-}
+static const Maker CAMERAS("cameras", MakeCameras);

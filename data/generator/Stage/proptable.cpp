@@ -15,6 +15,7 @@ std::vector<PropKind> ReadKinds(const std::filesystem::path& path)
 {
     Script script(path);
     std::vector<PropKind> kinds;
+    std::vector<std::string> names;
     std::string group;
     while (!script.IsEnd()) {
         if (script.Accept("group")) {
@@ -24,7 +25,7 @@ std::vector<PropKind> ReadKinds(const std::filesystem::path& path)
         if (!script.Accept("prop"))
             script.Fail("prop is missing");
         PropKind& kind = kinds.emplace_back();
-        kind.Name = script.GetText();
+        kind.Name = script.GetNumbered(1, names);
         kind.Group = group;
         kind.nID = int(kinds.size());
         for (;;) {

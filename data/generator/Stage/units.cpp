@@ -32,7 +32,7 @@ std::string Upper(std::string text)
 class Unit
 {
 public:
-    Unit(Script& script, const std::filesystem::path& source);
+    Unit(const std::string& name, Script& script, const std::filesystem::path& source);
 
     std::vector<SOX_CELL> GetRow() const;
     void Write(Output& output) const;
@@ -57,7 +57,7 @@ const MotionSet& GetMotionSet(const std::filesystem::path& source, const std::st
     return sets.try_emplace(name, source / "motions" / (name + ".motion"), source).first->second;
 }
 
-Unit::Unit(Script& script, const std::filesystem::path& source) : m_Name(script.GetText())
+Unit::Unit(const std::string& name, Script& script, const std::filesystem::path& source) : m_Name(name)
 {
     const std::pair<const char*, int*> numbers[] = {
         {"skins", &m_nSkins}, {"health", &m_nHealth}, {"attack", &m_nAttack}, {"defense", &m_nDefense},
@@ -221,11 +221,12 @@ void MakeUnits(const std::filesystem::path& source, Output& output)
     table.AddColumn("Second Job Index", SOX_CELL::NUMBER);
 
     Script script(source / "units.txt");
-    for (int nKey = 1; !script.IsEnd(); ++nKey) {
+    std::vector<std::string> names;
+    while (!script.IsEnd()) {
         if (!script.Accept("unit"))
             script.Fail("unit is missing");
-        const Unit unit(script, source);
-        table.AddRow(nKey, unit.GetRow());
+        const Unit unit(script.GetNumbered(0, names), script, source);
+        table.AddRow(int(names.size()), unit.GetRow());
         unit.Write(output);
     }
     output.Put("data/sox/chardata.sox", [&](CTwDataStream* pStream) { return table.Save(*pStream); });

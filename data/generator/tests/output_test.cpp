@@ -12,7 +12,7 @@ class StartFolder : public TestFolder
 protected:
     void Make(const std::string& text, bool bStopped = false)
     {
-        Output output(Linux(""));
+        Output output(Linux(""), Linux(""));
         output.PutText("data/a.txt", text);
         if (!bStopped)
             output.Finish();
@@ -22,7 +22,7 @@ protected:
     std::string Build(const std::map<std::string, std::string>& files)
     {
         testing::internal::CaptureStdout();
-        Output output(Linux(""));
+        Output output(Linux(""), Linux(""));
         for (const auto& [name, text] : files)
             output.PutText(name, text);
         output.Finish();
@@ -49,7 +49,7 @@ TEST_F(StartFolder, KeepsWhatAPersonChangedAndReplacesWhatAStoppedBuildLeft)
 
 TEST_F(StartFolder, TakesAFileOfTheSourcesBeforeTheOneThatIsMade)
 {
-    Output output(Linux(""));
+    Output output(Linux(""), Linux(""));
     output.PutSource("map/Ford.twmap", "edited");
     output.PutText("map/Ford.twmap", "made");
     output.Finish();
@@ -72,6 +72,20 @@ TEST_F(StartFolder, TellsUntilBothAreTheSameThatTheSourceOfAChangedFileHasChange
     Write("b.txt", "mine");   // two people made one of that name
     for (int i = 0; i < 2; ++i)
         EXPECT_EQ(Build({{"a.txt", "mine and theirs"}, {"b.txt", "theirs"}}), "a.txt b.txt both ");
+}
+
+TEST_F(StartFolder, GoesOnWithTheSourcesThatAChangeWasCopiedToBeforeOthersChangedThem)
+{
+    const auto commit = [this] { return system(("cd " + m_Folder + " && git init -q && git add a.txt").c_str()) == 0; };
+    Build({{"a.txt", "first"}});
+    Write("a.txt", "mine");
+    if (!commit())
+        GTEST_SKIP() << "needs git";
+    EXPECT_EQ(Build({{"a.txt", "mine and theirs"}}), "");
+    EXPECT_EQ(Read("a.txt"), "mine and theirs");
+    Write("a.txt", "mine");   // back to what it was
+    EXPECT_EQ(Build({{"a.txt", "mine and theirs"}}), "a.txt ");
+    EXPECT_EQ(Read("a.txt"), "mine");
 }
 
 TEST_F(StartFolder, KeepsFilesTogetherThatBelongTogether)
@@ -98,28 +112,33 @@ TEST_F(StartFolder, KeepsFilesTogetherThatBelongTogether)
     }
 }
 
-// Sources are UTF-8; what a tool saved may be copied there as it is.
+// Sources are UTF-8. What a tool saved may be copied there, and lines may be added to it.
 TEST(SourceTexts, ReachProgramsInTheirCodePage)
 {
     const std::string korean = "여울", source = ToUtf8(korean), mountain = ToUtf8("山"), japanese = FromUtf8(mountain, CP_JAPANESE);
+    const std::string sword = "칼";   // would be another letter in UTF-8
     const struct
     {
         const char* szName;
-        std::string text;
+        std::string text, source;
         std::optional<std::string> made;   // none: refused
     } cases[] = {
-        {"text/KOR/a_KOR.txt", source, korean},
-        {"text/KOR/a_KOR.txt", korean, korean},
-        {"text/KOR/a_KOR.txt", source + "\xC3\xA9", {}},   // e with an accent
-        {"text/JPN/a_JPN.txt", mountain, japanese},
-        {"text/JPN/a_JPN.txt", japanese, japanese},
-        {"text/JPN/a_JPN.txt", source, {}},
+        {"text/KOR/a_KOR.txt", source, source, korean},
+        {"text/KOR/a_KOR.txt", korean, source, korean},
+        {"text/KOR/a_KOR.txt", korean + "\n" + sword + "\n" + source, source + "\n" + ToUtf8(sword) + "\n" + source,
+         korean + "\n" + sword + "\n" + korean},
+        {"text/KOR/a_KOR.txt", source + "\xC3\xA9", source + "\xC3\xA9", {}},   // e with an accent
+        {"text/JPN/a_JPN.txt", mountain, mountain, japanese},
+        {"text/JPN/a_JPN.txt", japanese, mountain, japanese},
+        {"text/JPN/a_JPN.txt", source, source, {}},
     };
     for (const auto& c : cases) {
+        const std::string text = ConvertForSources(c.szName, c.text);
         std::optional<std::string> made;
         try {
-            made = ConvertForPrograms(c.szName, c.text);
+            made = ConvertForPrograms(c.szName, text);
         } catch (const std::runtime_error&) {}
+        EXPECT_EQ(text, c.source) << c.szName << ' ' << &c - cases;
         EXPECT_EQ(made, c.made) << c.szName << ' ' << &c - cases;
     }
 }

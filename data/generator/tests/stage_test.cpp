@@ -1,5 +1,8 @@
 // What a tool reads and saves again without a change stays the same file.
 #include "QmEventCamera.h"
+#include "cameras.h"
+#include "output.h"
+#include "script.h"
 #include "TWFileManager.h"
 #include "TWMapReport.h"
 #include "TWPropAttrFile.h"
@@ -39,6 +42,39 @@ TEST_F(StageFiles, StayTheSameWhenSavedAgain)
     ExpectSame("prop/PropAttr.twattr", cells, &TWPropAttrFile::Read, [&](const char* sz) { return cells.Write(sz); });
     CQmEventCamera camera;
     ExpectSame("default.cam", camera, &CQmEventCamera::Load, [&](const char* sz) { return camera.Save(sz); });
+}
+
+TEST_F(StageFiles, FlightsOfTheGameAndOfTheTextComeTogether)
+{
+    CQmEventCamera game;
+    game.SetSequence(1, {{.vEye = {1, 0, 0}, .vView = {0, 0, 1}, .nDuration = 60}});
+    ASSERT_TRUE(game.Save(Drive("default.cam").c_str()));
+    Write("data/default.cam", Read("default.cam"));   // from where it was copied
+    Write("cameras.txt", "sequence 1 station 2 0 0  0 0 1  60\nsequence 2 station 3 0 0  0 0 1  60\n");
+    Output output(m_Folder, m_Folder);
+    testing::internal::CaptureStdout();
+    MakeCameras(m_Folder, output);
+    EXPECT_NE(testing::internal::GetCapturedStdout().find("a sequence 1 is unused"), std::string::npos);
+    CQmEventCamera both;
+    ASSERT_TRUE(both.Load(Drive("data/default.cam").c_str()));
+    EXPECT_EQ(both.GetSequence(1).at(0).vEye.x, 1);
+    EXPECT_EQ(both.GetSequence(2).at(0).vEye.x, 3);
+}
+
+// Two people add one each, and version control keeps both lines.
+TEST_F(StageFiles, ANumberForTwoIsRefusedWithBothNames)
+{
+    Write("units.txt", "0 \"Warden\" 1 \"Mason\" 1 \"Smith\"");
+    Script script(Linux("units.txt"));
+    std::vector<std::string> names;
+    EXPECT_EQ(script.GetNumbered(0, names), "Warden");
+    EXPECT_EQ(script.GetNumbered(0, names), "Mason");
+    try {
+        script.GetNumbered(0, names);
+        ADD_FAILURE();
+    } catch (const std::runtime_error& error) {
+        EXPECT_NE(std::string(error.what()).find("\"Smith\" has the number of \"Mason\""), std::string::npos) << error.what();
+    }
 }
 
 // The map tool finds a definition for every parameter and a template for every kind of condition and action.
