@@ -44,16 +44,6 @@ CSmartPtr CreateUnit(int nUnitType, const CTwCross& frame)
     return {};
 }
 
-/// A script that cannot be loaded leaves the unit without AI.
-void GiveAI(CQmGameObject& unit, const std::string& script)
-{
-    auto* pAI = new CQmUnitAI;
-    if (pAI->Load(script.c_str(), unit.GetHandle()))
-        unit.SetAIObject(pAI->m_hSelf);
-    else
-        delete pAI;
-}
-
 std::string ScriptName(int nUnit, const char* szVariant)
 {
     return CQmUnitTable::GetInstance()->GetUnit(nUnit)->szName + std::string(szVariant);
@@ -233,6 +223,19 @@ bool CQmTroopManager::LoadResources()
 }
 
 // Making troops
+
+void CQmTroopManager::GiveAI(CQmGameObject& unit, const std::string& script)
+{
+    if (m_BrokenScripts.count(script))
+        return;
+    auto* pAI = new CQmUnitAI;
+    if (pAI->Load(script.c_str(), unit.GetHandle())) {
+        unit.SetAIObject(pAI->m_hSelf);
+        return;
+    }
+    delete pAI;
+    m_BrokenScripts.insert(script);
+}
 
 CSmartPtr CQmTroopManager::Register(CQmTroopObject* pTroop)
 {

@@ -5,6 +5,8 @@
 #include "mtxlib.h"
 
 #include <map>
+#include <set>
+#include <string>
 #include <vector>
 
 class CQmGameObject;
@@ -65,6 +67,7 @@ private:
     CQmGameObject* AddUnit(CQmWorld* pWorld, CQmTroopObject& troop, int nUnit, int nTeam, int nSide, const CTwCross& frame, float fMinScale,
                            float fMaxScale);
     CSmartPtr CreateTroopObject(const TWMapTroop& record, const vector2& place, float fRadius, int nUnits);
+    void GiveAI(CQmGameObject& unit, const std::string& script);   // one that cannot be loaded leaves the unit without AI
     void MarkAnnihilatedTroops();
     void UpdateEngagements();
     template <class Test>
@@ -75,6 +78,7 @@ private:
     std::vector<CSmartPtr> m_TroopList;   // in the order of their making; eliminated ones stay
     CSmartPtr m_hPlayerHero[PLAYERS], m_hPlayerTroop[PLAYERS];
     GUARDIAN_INFO m_GuardianInfo[PLAYERS][GUARDIANS];
+    std::set<std::string> m_BrokenScripts;   // told of once, however many units need them
     int m_nReservedObjects = 0, m_nLeftOut = 0;
     std::map<int, bool> m_HasModels;   // by row of the unit table, as far as they were asked for
     int m_nMarkerSkin[2] = {-1, -1};   // of troops and of their units, for debug drawing

@@ -94,6 +94,8 @@ TEST_F(DataFiles, ThatAreMissingAreNamedAndTheBattleGoesOn)
     EXPECT_EQ(m_nState, GAME_STATE_PLAY);
     for (const char* szFile : SOME_FILES)
         EXPECT_TRUE(IsNamed(told, szFile)) << szFile;
+    const std::string script = "AI/Unit/Spearman_Default.ai\n";   // of many men
+    EXPECT_EQ(told.find(script), told.rfind(script));
 }
 
 TEST_F(DataFiles, ACrateWithoutPiecesBreaksAllTheSame)
