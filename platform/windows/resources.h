@@ -123,6 +123,7 @@ struct ProgramResources
     std::vector<DialogRes> dialogs = {};
     std::vector<DataRes> data = {};
 };
+/// Each program with windows defines its own, an empty one too: const ProgramResources g_Resources = {};
 extern const ProgramResources g_Resources;
 
 // A missing resource is reported once and reads as empty.
