@@ -5,6 +5,13 @@
 
 static bool IsEarlier(const CTwCellStep& a, const CTwCellStep& b) { return a.m_nOrder < b.m_nOrder; }
 
+void CTwEditHistory::Clear()
+{
+    const int nEdits = m_nEdits;   // goes on: an edit of another map is not the newest one
+    *this = {};
+    m_nEdits = nEdits;
+}
+
 void CTwEditHistory::Close(UNDO_PART part, bool bGoesOn)
 {
     MapStep step = std::exchange(m_Open[part], {});

@@ -67,7 +67,7 @@ public:
     bool CanRedo(UNDO_PART part) const { return part != UNDO_NONE && !m_Redo[part].empty(); }
     /// The cells after that step was undone or done again.
     void RestoreCells(std::vector<BYTE>& cells, const CTwCellStep& step) const;
-    void Clear() { *this = {}; }
+    void Clear();
 
 private:
     void Settle(CTwCellStep step);

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// The lines that troops follow.
+/// The lines that troops follow. What is drawn goes on with the selected one.
 class CTwPathEditMode : public CTwEditMode
 {
 public:
@@ -21,10 +21,10 @@ public:
         if (const TwLinePoint picked = paths.PickPoint(*m_Doc.m_Scene.GetCamera(), point, m_Doc.m_Scene.GetViewSize())) {
             m_Doc.SelectPathPoint(picked);
             bReleased = DragPoint(picked, point);
-        } else if (m_bNewLine || !paths.GetSelected()) {
-            bReleased = DrawNewLine(point);
-        } else {
+        } else if (paths.GetSelected()) {
             bReleased = ExtendLine(point);
+        } else {
+            bReleased = DrawNewLine(point);
         }
         if (!bReleased) {
             paths = kept;
@@ -37,7 +37,7 @@ public:
     {
         const TwLinePoint selected = m_Doc.m_Paths.GetSelected();
         if (nKey == VK_SPACE) {
-            m_bNewLine = true;
+            m_Doc.SelectPath(-1);   // the next one is new
         } else if (nKey == VK_DELETE) {
             if (selected.nPoint == -1)
                 return true;
@@ -90,7 +90,6 @@ private:
             return false;
         if (paths.FinishLine()) {
             paths.SelectLine(nLine);
-            m_bNewLine = false;
             m_Doc.CheckPoint(PART_PATH);
         }
         m_Doc.OnListsChanged();
@@ -119,8 +118,6 @@ private:
                 m_Doc.m_Paths.SetLastPoint(nLine, hit.vPoint);
         });
     }
-
-    bool m_bNewLine = true;
 };
 
 /// The two strips of water.
