@@ -6,6 +6,7 @@
 #include "twcamera.h"
 #include "twfolder.h"
 #include "twkernel.h"
+#include "twmesh.h"
 #include "twobject.h"
 #include "twobjectmessages.h"
 #include "winfile.h"
@@ -51,6 +52,7 @@ void TWPropManager::ReleaseKinds()
         if (std::exchange(kind.bLoaded, false) && kind.Line.nPropType != PROP_TYPE_BILLBOARD)
             Kernel().ReleaseSkin(kind.Line.nBufferIndex);
     m_MeshBoxes.clear();
+    m_Triangles.clear();
 }
 
 void TWPropManager::ReadKinds(const std::string& folder)
@@ -365,22 +367,70 @@ void TWPropManager::SelectInRect(float x0, float z0, float x1, float z1, bool bB
             Select(pProp.get());
 }
 
-CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& point) const
+/// Three corners for each triangle.
+static std::vector<D3DXVECTOR3> GetTriangles(const CTwMesh& mesh)
+{
+    std::vector<D3DXVECTOR3> corners;
+    for (int i = 0; i < mesh.GetSubMeshCount(); ++i) {
+        D3DXVECTOR3* pPositions = nullptr;
+        WORD* pFaces = nullptr;
+        int nPositions = 0, nFaces = 0;
+        mesh.GetStreamBuffer(i, &pPositions, &pFaces, &nPositions, &nFaces);
+        const std::unique_ptr<D3DXVECTOR3[]> positions(pPositions);
+        const std::unique_ptr<WORD[]> faces(pFaces);
+        for (int n = 0; n < nFaces * 3; ++n)
+            corners.push_back(positions[faces[n]]);
+    }
+    return corners;
+}
+
+/// To where the ray meets the prop's surface, in lengths of its direction; FLT_MAX: it doesn't.
+float TWPropManager::GetDistance(const TwPickRay& ray, const CTwMapProp& prop, const CTwCross& frame)
+{
+    const CTwObject* pObject = Kernel().GetObject(prop.nObject);
+    if (!pObject || !pObject->GetMesh())
+        return FLT_MAX;
+    const auto [kind, bNew] = m_Triangles.try_emplace(prop.nTypeID);
+    if (bNew)
+        kind->second = GetTriangles(*pObject->GetMesh());
+    D3DXMATRIX toMesh;
+    D3DXMatrixInverse(&toMesh, nullptr, &frame.GetMatrix());
+    TwPickRay inMesh;
+    D3DXVec3TransformCoord(&inMesh.vOrigin, &ray.vOrigin, &toMesh);
+    D3DXVec3TransformNormal(&inMesh.vDirection, &ray.vDirection, &toMesh);
+    float fNearest = FLT_MAX;
+    for (size_t i = 0; i < kind->second.size(); i += 3) {
+        const D3DXVECTOR3* pCorners = &kind->second[i];
+        float fDistance = 0;
+        if (D3DXIntersectTri(pCorners, pCorners + 1, pCorners + 2, &inMesh.vOrigin, &inMesh.vDirection, nullptr, nullptr, &fDistance))
+            fNearest = std::min(fNearest, fDistance);
+    }
+    return fNearest;
+}
+
+CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& point)
 {
     const D3DXVECTOR3 way = point - ray.vOrigin;
-    const float fMargin = D3DXVec3Length(&way) / 200;   // some pixels, so that thin walls can be hit
-    CTwMapProp* pPicked = nullptr;
-    float fSmallest = FLT_MAX;
+    const float fWay = D3DXVec3Length(&way), fMargin = fWay / 200;   // some pixels, so that thin walls can be hit
+    CTwMapProp *pNearest = nullptr, *pSmallest = nullptr;
+    float fNearest = (fWay + ATTRIBUTE_CELL_SIZE) / D3DXVec3Length(&ray.vDirection), fSmallest = FLT_MAX;   // the point may be snapped
     for (const auto& pProp : m_Props) {
         const AABB& box = GetMeshBox(pProp->nTypeID);
+        const CTwCross frame = GetPropFrame(*pProp);
+        if (!RayHitsBox(ray, frame, box, fMargin))
+            continue;
+        if (const float fDistance = GetDistance(ray, *pProp, frame); fDistance < fNearest) {
+            fNearest = fDistance;
+            pNearest = pProp.get();
+        }
         const float fRadius = std::hypot(box.vMax.x - box.vMin.x, box.vMax.z - box.vMin.z) / 2;
         const bool bNear = IsNearZone(*pProp, point) || std::hypot(pProp->x - point.x, pProp->z - point.z) < fRadius;
-        if (fRadius < fSmallest && bNear && RayHitsBox(ray, GetPropFrame(*pProp), box, fMargin)) {
+        if (bNear && fRadius < fSmallest) {
             fSmallest = fRadius;
-            pPicked = pProp.get();
+            pSmallest = pProp.get();
         }
     }
-    return pPicked;
+    return pNearest ? pNearest : pSmallest;
 }
 
 CTwMapProp* TWPropManager::PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& point) const

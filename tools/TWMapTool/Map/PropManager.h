@@ -72,8 +72,8 @@ public:
     void ClearSelection();
     void Select(CTwMapProp* pProp, bool bSelect = true);
     void SelectInRect(float x0, float z0, float x1, float z1, bool bBillboards);
-    /// Near the terrain point that was hit, the smallest that the ray passes.
-    CTwMapProp* PickByRay(const TwPickRay& ray, const D3DXVECTOR3& vPoint) const;
+    /// The first whose surface the ray meets before that terrain point; else the smallest near the point whose box it passes.
+    CTwMapProp* PickByRay(const TwPickRay& ray, const D3DXVECTOR3& vPoint);
     /// Near the terrain point that was hit, the one whose picture stands nearest to the mouse.
     CTwMapProp* PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& point) const;
 
@@ -139,6 +139,7 @@ private:
     void RestoreProp(const CTwMapProp& prop);
     void Highlight(const CTwMapProp& prop, bool bOn) const;
     const AABB& GetMeshBox(int nTypeID) const;
+    float GetDistance(const TwPickRay& ray, const CTwMapProp& prop, const CTwCross& frame);
 
     const TWHeightMap& m_Map;
     void ReleaseKinds();
@@ -153,5 +154,6 @@ private:
     int m_nCurrentKind = -1;   // type id
     std::unique_ptr<CTwMapProp> m_pPreview;
     std::map<int, AABB> m_MeshBoxes;   // by type id, of all that were placed
+    std::map<int, std::vector<D3DXVECTOR3>> m_Triangles;   // by type id, three corners each, of those that a ray came near
     int m_nLastBillboardID = -1;
 };

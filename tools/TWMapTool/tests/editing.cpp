@@ -283,6 +283,36 @@ TEST_F(MapTool, PropsAreTakenWhereTheyAreSeen)
     EXPECT_NEAR(end.z, 23050, 150);
 }
 
+TEST_F(MapTool, AClickTakesThePropThatIsSeenThere)
+{
+    constexpr int nTent = 9, nPalisade = 12, nCrate = 15;
+    Start();
+    m_pProgram->Run([] {
+        const struct
+        {
+            int nKind;
+            float x, z;
+        } props[] = {{nTent, 20050, 20050}, {nTent, 20350, 20050}, {nPalisade, 20050, 25000}, {nCrate, 20050, 25150}};
+        for (const auto& prop : props) {
+            Doc().m_Props.SelectKind(prop.nKind);
+            Doc().m_Props.Place({prop.x, 0, prop.z});
+        }
+        Doc().m_Props.SelectKind(-1);
+    });
+    m_pProgram->Command(ID_MODE_PROP);
+    const auto getTaken = [&] {
+        return m_pProgram->Run([] {
+            const CTwMapProp* pTaken = Doc().m_Props.GetSingle();
+            return pTaken ? pTaken->GetPosition() : D3DXVECTOR3(0, 0, 0);
+        });
+    };
+    ClickAt(20550, 20050);
+    EXPECT_EQ(getTaken().x, 20350) << "the tents overlap";
+    m_pProgram->Run([] { Doc().m_Scene.FocusCamera(20050, 0, 25000); });
+    ClickAt(20068, 25200);   // the planks hide that place and the crate before it
+    EXPECT_EQ(getTaken().z, 25000);
+}
+
 /// As behind the hills around a camp, on which the prop list sets the camera.
 TEST_F(MapTool, TheMouseReachesWhatIsSeenThroughTheBackOfASlope)
 {
@@ -820,6 +850,26 @@ TEST_F(MapTool, ControlAndShiftMoveTheNewPropOnly)
         EXPECT_EQ(Doc().m_Props.GetProps().at(0)->x, 20050);
         EXPECT_NEAR(Doc().m_Props.GetProps().at(1)->x, 30050, 250);
     });
+}
+
+TEST_F(MapTool, ClicksLengthenAPathThatWasThereBefore)
+{
+    Start();
+    m_pProgram->Run([] {
+        Doc().m_Paths.BeginLine({10000, 0, 10000});
+        Doc().m_Paths.SetLastPoint(0, {15000, 0, 10000});
+        Doc().m_Paths.FinishLine();
+    });
+    const auto countPoints = [&] { return m_pProgram->Run([] { return Doc().m_Paths.GetLines().at(0).vecPoint.size(); }); };
+    m_pProgram->Command(ID_MODE_PATH);
+    DragOver({{10000, 20000}, {15000, 20000}});   // nothing is selected
+    ASSERT_EQ(countPoints(), 2u);
+    m_pProgram->Key(VK_SPACE);
+    m_pProgram->Run([] { Doc().SelectPath(0); });
+    ClickAt(20000, 10000);
+    ClickAt(20000, 12000, MK_LBUTTON | MK_CONTROL);
+    EXPECT_EQ(countPoints(), 4u);
+    EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Paths.GetLines().size(); }), 2u);
 }
 
 TEST_F(MapTool, DrawsPathsAndRivers)
