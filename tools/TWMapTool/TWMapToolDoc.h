@@ -7,6 +7,7 @@
 #include "TerrainPainter.h"
 #include "UnitTables.h"
 #include "toolkit.h"
+#include <optional>
 
 /// Hints of UpdateAllViews.
 enum MAP_HINT : LPARAM
@@ -75,6 +76,8 @@ public:
     bool PlaceProps(const D3DXVECTOR3& point);
     bool PlaceBillboards(const D3DXVECTOR3& point);
     bool ConfirmLostBillboards() const;   // before the map loses the name of their texture
+    /// Size and turn of the selected props and of the next new ones; without a value it stays.
+    void SetPropForm(std::optional<int> nScale, std::optional<int> nYaw);
     void DeleteSelectedProps();           // asks when triggers use them
     void EraseFootprints();               // of the selected props; the others keep theirs
     void RestoreFootprints();             // as before the edit that goes on

@@ -252,6 +252,24 @@ bool CTWMapToolDoc::PlaceBillboards(const D3DXVECTOR3& point)
     return true;
 }
 
+void CTWMapToolDoc::SetPropForm(std::optional<int> nScale, std::optional<int> nYaw)
+{
+    m_Props.m_Placement.nScale = nScale.value_or(m_Props.m_Placement.nScale);
+    m_Props.m_Placement.nYaw = nYaw.value_or(m_Props.m_Placement.nYaw);
+    m_Props.ApplyPreviewSettings();
+    const std::vector<CTwMapProp*>& selection = m_Props.GetSelection();
+    if ((nScale || nYaw) && !m_Props.HasPreview() && !selection.empty() && !selection[0]->IsBillboard()) {
+        EraseFootprints();
+        for (CTwMapProp* pProp : selection) {
+            pProp->SetScale(nScale.value_or(pProp->GetScale()));
+            pProp->SetYaw(nYaw.value_or(pProp->GetYaw()));
+        }
+        StampFootprints();
+        CheckPoint(PART_PROP);
+    }
+    InvalidateEditView();
+}
+
 void CTWMapToolDoc::DeleteSelectedProps()
 {
     if (!ConfirmLostNames(m_Props.GetSelectedNames()))

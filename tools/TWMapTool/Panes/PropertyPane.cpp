@@ -96,19 +96,19 @@ CXTPPropertyGridItem* CTWPropertyPane::AddItem(const CString& strType, const cha
 void CMapScaleItem::OnEditScale()
 {
     CTWScaleDlg dialog(GetGrid());
-    const auto findTurn = [this] { return GetGrid() ? GetGrid()->FindItem(ITEM_PROP_TURN) : nullptr; };
-    const int nTurn = findTurn() ? atoi(findTurn()->GetValue().c_str()) : 0;
-    dialog.m_nValues[CTWScaleDlg::TURN] = nTurn;
-    const int nPacked = GetPacked();
-    dialog.m_nValues[CTWScaleDlg::SCALE_X] = nPacked >> 16 & 255;
-    dialog.m_nValues[CTWScaleDlg::SCALE_Y] = nPacked >> 8 & 255;
-    dialog.m_nValues[CTWScaleDlg::SCALE_Z] = nPacked & 255;
-    if (dialog.DoModal() != IDOK || !GetGrid())
+    const CXTPPropertyGridItem* pTurn = GetGrid()->FindItem(ITEM_PROP_TURN);
+    const int nTurn = pTurn ? atoi(pTurn->GetValue().c_str()) : 0, nSize = GetPacked();
+    int* pValues = dialog.m_nValues;
+    pValues[CTWScaleDlg::TURN] = nTurn;
+    pValues[CTWScaleDlg::SCALE_X] = nSize >> 16 & 255;
+    pValues[CTWScaleDlg::SCALE_Y] = nSize >> 8 & 255;
+    pValues[CTWScaleDlg::SCALE_Z] = nSize & 255;
+    if (dialog.DoModal() != IDOK)
         return;
-    const int* pValues = dialog.m_nValues;
-    const std::string size = std::to_string(pValues[0]) + ',' + std::to_string(pValues[1]) + ',' + std::to_string(pValues[2]);
-    if (size != GetValue().c_str())
-        OnValueChanged(size.c_str());
-    if (pValues[CTWScaleDlg::TURN] != nTurn && findTurn())
-        findTurn()->OnValueChanged(std::to_string(pValues[CTWScaleDlg::TURN]).c_str());
+    const int nNewTurn = pValues[CTWScaleDlg::TURN];
+    const int nNewSize = pValues[CTWScaleDlg::SCALE_X] << 16 | pValues[CTWScaleDlg::SCALE_Y] << 8 | pValues[CTWScaleDlg::SCALE_Z];
+    const auto ifChanged = [](int nNew, int nOld) { return nNew == nOld ? std::nullopt : std::optional(nNew); };
+    CTWMapToolDoc::Get()->SetPropForm(ifChanged(nNewSize, nSize), ifChanged(nNewTurn, nTurn));
+    CMainFrame::Get()->RefreshPropertyItems({ITEM_PROP_SIZE, ITEM_PROP_TURN});
+    CMainFrame::Get()->FocusEditView();
 }

@@ -154,21 +154,30 @@ void ShowLight(Doc& doc, CXTPPropertyGrid& grid, UINT n)
 
 // Props
 
-/// The prop whose values show; null: those of the next new one do.
+/// The one prop that is selected; null while another one is placed.
 CTwMapProp* Single(Doc& doc) { return doc.m_Props.HasPreview() ? nullptr : doc.m_Props.GetSingle(); }
+
+/// The selected prop whose values show; null: those of the next new one do.
+const CTwMapProp* First(Doc& doc)
+{
+    const auto& selection = doc.m_Props.GetSelection();
+    return doc.m_Props.HasPreview() || selection.empty() ? nullptr : selection[0];
+}
 
 void ChangeProp(Doc& doc) { doc.CheckPoint(PART_PROP); }
 
-/// Changes how the selected prop stands, if there is one.
+/// Changes what all selected props tell the game.
 template <class Change>
-void ChangeSingle(Doc& doc, Change change)
+void ChangeSettings(Doc& doc, Change change)
 {
-    if (!Single(doc) || Single(doc)->IsBillboard())
+    if (!First(doc))
         return;
-    doc.EraseFootprints();
-    change(*Single(doc));
-    doc.StampFootprints();
+    for (CTwMapProp* pProp : doc.m_Props.GetSelection()) {
+        change(*pProp);
+        doc.m_Props.NameSettings(*pProp);
+    }
     ChangeProp(doc);
+    ShowAgain(ITEM_PROP_NAME);
 }
 
 void ApplyPropID(Doc& doc, const GRID_ITEM_VALUE& value)
@@ -203,15 +212,9 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
 Binding PropParam(int n)
 {
     const UINT nID = ITEM_PROP_SETTING + UINT(n);
-    return OfSelection({nID,
-                        [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemNumber(grid, nID, Single(doc) ? Single(doc)->nParam[n] : 0); },
+    return OfSelection({nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemNumber(grid, nID, First(doc) ? First(doc)->nParam[n] : 0); },
                         [=](Doc& doc, const GRID_ITEM_VALUE& value) {
-                            if (!Single(doc))
-                                return;
-                            Single(doc)->nParam[n] = value.nValue;
-                            doc.m_Props.NameSettings(*Single(doc));
-                            ChangeProp(doc);
-                            ShowAgain(ITEM_PROP_NAME);
+                            ChangeSettings(doc, [&](CTwMapProp& prop) { prop.nParam[n] = value.nValue; });
                         }});
 }
 
@@ -257,7 +260,6 @@ std::vector<Binding> MakeBindings()
         environment.nVersion = std::max(environment.nVersion, nWithGlow);
         doc.m_Scene.ApplyIntensities();
     };
-    const auto applyPreview = [](Doc& doc) { doc.m_Props.ApplyPreviewSettings(); doc.InvalidateEditView(); };
     const auto reloadLightMap = [](Doc& doc) {
         if (const CString strError = doc.m_Scene.ReloadLightMap(doc.GetMapFolder()); !strError.empty())
             AfxMessageBox(strError.c_str(), MB_ICONWARNING);
@@ -296,18 +298,10 @@ std::vector<Binding> MakeBindings()
         Check(ITEM_PROP_SNAP, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bSnap; }),
         Check(ITEM_PROP_RANDOM_SIZE, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bRandomScale; }),
         Check(ITEM_PROP_RANDOM_TURN, [](Doc& doc) -> bool& { return doc.m_Props.m_Placement.bRandomYaw; }),
-        OfSelection({ITEM_PROP_SIZE, [](Doc& doc, Grid& grid) { SetGridItemScale(grid, ITEM_PROP_SIZE, Single(doc) ? Single(doc)->GetScale() : doc.m_Props.m_Placement.nScale); },
-                [=](Doc& doc, const Value& value) {
-                    doc.m_Props.m_Placement.nScale = value.nValue;
-                    applyPreview(doc);
-                    ChangeSingle(doc, [&](CTwMapProp& prop) { prop.SetScale(value.nValue); });
-                }}),
-        OfSelection({ITEM_PROP_TURN, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_TURN, Single(doc) ? Single(doc)->GetYaw() : doc.m_Props.m_Placement.nYaw); },
-                [=](Doc& doc, const Value& value) {
-                    doc.m_Props.m_Placement.nYaw = value.nValue & 255;
-                    applyPreview(doc);
-                    ChangeSingle(doc, [&](CTwMapProp& prop) { prop.SetYaw(value.nValue & 255); });
-                }}),
+        OfSelection({ITEM_PROP_SIZE, [](Doc& doc, Grid& grid) { SetGridItemScale(grid, ITEM_PROP_SIZE, First(doc) ? First(doc)->GetScale() : doc.m_Props.m_Placement.nScale); },
+                [](Doc& doc, const Value& value) { doc.SetPropForm(value.nValue, {}); }}),
+        OfSelection({ITEM_PROP_TURN, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_TURN, First(doc) ? First(doc)->GetYaw() : doc.m_Props.m_Placement.nYaw); },
+                [](Doc& doc, const Value& value) { doc.SetPropForm({}, value.nValue & 255); }}),
         OfSelection({ITEM_PROP_KEEPS_HEIGHT, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemBool(grid, ITEM_PROP_KEEPS_HEIGHT, !selection.empty() && selection[0]->bKeepHeight); },
                 [](Doc& doc, const Value& value) {
                     if (const auto& selection = doc.m_Props.GetSelection(); selection.empty() || selection[0]->IsBillboard())
@@ -322,14 +316,9 @@ std::vector<Binding> MakeBindings()
         OfSelection({ITEM_PROP_NAME, [](Doc& doc, Grid& grid) { SetGridItemText(grid, ITEM_PROP_NAME, Single(doc) ? Single(doc)->szName : ""); },
                 [](Doc& doc, const Value& value) { ApplyPropName(doc, value); ShowAgain(ITEM_PROP_NAME); }}),
         PropParam(0), PropParam(1), PropParam(2), PropParam(3), PropParam(4), PropParam(5), PropParam(6), PropParam(7),
-        OfSelection({ITEM_PROP_TEXT, [](Doc& doc, Grid& grid) { SetGridItemText(grid, ITEM_PROP_TEXT, Single(doc) ? Single(doc)->szText : ""); },
+        OfSelection({ITEM_PROP_TEXT, [](Doc& doc, Grid& grid) { SetGridItemText(grid, ITEM_PROP_TEXT, First(doc) ? First(doc)->szText : ""); },
                 [](Doc& doc, const Value& value) {
-                    if (CTwMapProp* pProp = Single(doc)) {
-                        CopyText(pProp->szText, sizeof pProp->szText, value.strText.c_str());
-                        doc.m_Props.NameSettings(*pProp);
-                        ChangeProp(doc);
-                        ShowAgain(ITEM_PROP_NAME);
-                    }
+                    ChangeSettings(doc, [&](CTwMapProp& prop) { CopyText(prop.szText, sizeof prop.szText, value.strText.c_str()); });
                 }}),
         {ITEM_PROP_SMALLEST, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_SMALLEST, doc.m_Props.m_Placement.nLeastScale); },
                 [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nLeastScale = std::clamp(value.nValue, 0, 100); ShowAgain(ITEM_PROP_SMALLEST); }},

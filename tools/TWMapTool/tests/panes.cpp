@@ -425,6 +425,50 @@ TEST_F(MapToolPanes, TheMapChangesAsItsPropertiesSay)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(MapToolPanes, AllSelectedPropsChangeInOneStep)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        Doc().SetEditMode(PART_PROP);
+        for (const float x : {30000.0f, 34000.0f}) {
+            CTwMapProp prop;
+            prop.nTypeID = 1;
+            prop.SetScale(0x323232);
+            prop.SetPosition(x, 0, 30000);
+            Doc().m_Props.Select(Doc().m_Props.AddProp(prop));
+        }
+        Doc().CheckPoint(PART_PROP);
+        Doc().OnPropSelectionChanged();
+    });
+    const auto get = [&](auto getValue) {   // of both; they are made anew by Undo
+        return program.Run([=] {
+            const auto& props = Doc().m_Props.GetProps();
+            return std::pair(getValue(*props[props.size() - 2]), getValue(*props.back()));
+        });
+    };
+    const auto getTurn = [](const CTwMapProp& prop) { return prop.GetYaw(); };
+    const auto getSize = [](const CTwMapProp& prop) { return prop.GetScale(); };
+    const auto getSetting = [](const CTwMapProp& prop) { return prop.nParam[0]; };
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_SETTING, "5");
+    EXPECT_EQ(get(getSetting), std::pair(5, 5));
+    const HWND hDialog = OpenDialog(ITEM_PROP_SIZE, "Prop setting");
+    for (const UINT nField : {IDC_SCALE_TURN, IDC_SCALE_X}) {
+        program.Click(program.Child(hDialog, nField), 5, 5);
+        program.Key('A', MK_CONTROL);
+        program.Type("96");
+    }
+    program.Key(VK_RETURN);
+    EXPECT_EQ(get(getTurn), std::pair(96, 96));
+    EXPECT_EQ(get(getSize), std::pair(0x603232, 0x603232));
+    EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_PROP_TURN), "96");
+    program.Run([] { Doc().Undo(); });
+    EXPECT_EQ(get(getTurn), std::pair(0, 0));
+    EXPECT_EQ(get(getSize), std::pair(0x323232, 0x323232));
+    EXPECT_EQ(get(getSetting), std::pair(5, 5));
+    program.Run([] { Doc().Undo(); });
+    EXPECT_EQ(get(getSetting), std::pair(0, 0));
+}
+
 TEST_F(MapToolPanes, ANewPropShowsItsOwnTurn)
 {
     m_pProgram->Run([] {
@@ -526,7 +570,7 @@ TEST_F(MapToolPanes, WhatTheMapTakesItGivesBack)
             program.Run([&, pGrid = Grid(nPane)] {
                 for (const auto& pCategory : pGrid->GetCategories())
                     for (const auto& pItem : pCategory->GetChildren())
-                        if (!pItem->IsReadOnly() && pItem->GetID() != ITEM_BLEND_TEXTURE)   // which the map names itself
+                        if (!pItem->IsReadOnly())
                             visitor(*pItem);
             });
         }
