@@ -120,7 +120,10 @@ public:
     {
         Clear();
         for (const Record& record : records) {
-            m_Items.emplace_back(std::make_unique<T>(record))->Reheight(map);
+            T& item = *m_Items.emplace_back(std::make_unique<T>(record));
+            WidenSide(item.x0, item.x1);   // in older maps some are lines, which no click would hit
+            WidenSide(item.z0, item.z1);
+            item.Reheight(map);
             m_nNextID = std::max(m_nNextID, record.nID + 1);
         }
     }

@@ -56,14 +56,10 @@ void CTwTerrainPainter::ChangeHeights(const BrushWay& way, Function function)
 void CTwTerrainPainter::RaiseLowerHeight(const BrushWay& way, bool bRaise)
 {
     ChangeHeights(way, [=, this](int, int, short& nHeight, int nWeight) {
-        int nNew = nHeight;
         if (!bRaise)
-            nNew -= nWeight;
-        else if (!m_bHeightFixed || nNew < m_nHighest)
-            nNew += nWeight;
-        if (!m_bHeightFixed)
-            nNew = std::min(nNew, m_nHighest);
-        nHeight = ToHeight(std::max(nNew, m_nLowest));
+            nHeight = std::min(nHeight, ToHeight(std::max(nHeight - nWeight, m_nLowest)));
+        else if (!m_bHeightFixed || nHeight < m_nHighest)
+            nHeight = ToHeight(std::max(nHeight + nWeight, m_nLowest));
     });
 }
 

@@ -37,6 +37,30 @@ TEST_F(MapTool, RaisesAndLowersTheGroundUnderTheBrush)
     EXPECT_EQ(HeightAt(20000, 20000), fHill);
 }
 
+TEST_F(MapTool, RaisingLowersNothingAndLoweringRaisesNothing)
+{
+    Start();
+    m_pProgram->Run([] {
+        CTwTerrainPainter& painter = Doc().m_Painter;
+        painter.m_nHighest = 1000;
+        painter.m_nLowest = 0;
+        const struct
+        {
+            int nHeight;
+            bool bRaise, bStopsAtHighest;
+            int nWay;   // 0: it stays
+        } cases[] = {{-150, false, true, 0}, {0, false, true, 0},    {50, false, true, -1},  {2000, false, true, -1},
+                     {50, true, true, 1},    {2000, true, true, 0},  {2000, true, false, 1}, {-150, true, true, 1}};
+        for (const auto& c : cases) {
+            short& nHeight = Doc().m_Map.m_Height.vecHeight[0];
+            nHeight = short(c.nHeight);
+            painter.m_bHeightFixed = c.bStopsAtHighest;
+            painter.RaiseLowerHeight({{0, 0}}, c.bRaise);
+            EXPECT_EQ((nHeight > c.nHeight) - (nHeight < c.nHeight), c.nWay) << c.nHeight << (c.bRaise ? " raised" : " lowered");
+        }
+    });
+}
+
 TEST_F(MapTool, QuickStrokesLeaveNoGaps)
 {
     Start();
@@ -850,6 +874,22 @@ TEST_F(MapTool, ControlAndShiftMoveTheNewPropOnly)
         EXPECT_EQ(Doc().m_Props.GetProps().at(0)->x, 20050);
         EXPECT_NEAR(Doc().m_Props.GetProps().at(1)->x, 30050, 250);
     });
+}
+
+/// As older maps have them.
+TEST_F(MapTool, AnAreaThatIsALineCanBeClicked)
+{
+    Start();
+    m_pProgram->Run([] {
+        TWMapArea line;
+        line.x0 = line.x1 = 20000;
+        line.z0 = 10000;
+        line.z1 = 15000;
+        Doc().m_Areas.Assign(std::vector{line}, Doc().m_Map.m_Height);
+    });
+    m_pProgram->Command(ID_MODE_AREA);
+    ClickAt(20050, 12000);
+    EXPECT_TRUE(m_pProgram->Run([] { return Doc().m_Areas.GetSelected() != nullptr; }));
 }
 
 TEST_F(MapTool, ClicksLengthenAPathThatWasThereBefore)
