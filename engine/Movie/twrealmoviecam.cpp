@@ -138,15 +138,15 @@ int CRMCamera::GetBoneCameraMatrix(D3DXMATRIX* pOut, int nFrame) const
     return nFrame >= nLast ? nLast : 0;
 }
 
-CRMCameraKey* CRMCamera::AddKey(const D3DXMATRIX& frame)
+CRMCameraKey* CRMCamera::AddKey(const D3DXMATRIX& frame, int nIndex)
 {
+    nIndex = std::min(nIndex, GetKeyCount());
     auto pKey = std::make_unique<CRMCameraKey>();
     pKey->Frame = frame;
-    pKey->fFieldOfView = m_Keys.empty() ? fFieldOfView : m_Keys.back()->fFieldOfView;
-    if (m_Keys.empty())
+    pKey->fFieldOfView = m_Keys.empty() ? fFieldOfView : m_Keys[std::max(nIndex - 1, 0)]->fFieldOfView;
+    if (nIndex == 0)
         Frame = frame;
-    m_Keys.push_back(std::move(pKey));
-    return m_Keys.back().get();
+    return m_Keys.insert(m_Keys.begin() + nIndex, std::move(pKey))->get();
 }
 
 CRMCameraKey* CRMCamera::GetKey(int nIndex) const { return nIndex >= 0 && nIndex < GetKeyCount() ? m_Keys[nIndex].get() : nullptr; }

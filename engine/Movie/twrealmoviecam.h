@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <climits>
 #include <memory>
 #include <vector>
 #include "twboneanimation.h"
@@ -65,7 +66,8 @@ public:
     int GetBoneCameraMatrix(D3DXMATRIX* pOut, int nFrame) const;
 
     // Keys stay where they are in memory. Null or false for an unknown index.
-    CRMCameraKey* AddKey(const D3DXMATRIX& frame);
+    /// In front of the key at the index, or behind the last one.
+    CRMCameraKey* AddKey(const D3DXMATRIX& frame, int nIndex = INT_MAX);
     CRMCameraKey* GetKey(int nIndex) const;
     int GetKeyCount() const { return int(m_Keys.size()); }
     /// Returns how many are left; -1 for an unknown index.

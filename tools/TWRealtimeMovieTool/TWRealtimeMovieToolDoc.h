@@ -74,7 +74,7 @@ public:
     void MoveSelectedToView();                       // to the ground in the middle of the picture, if there is any
     bool TurnSelected(int nSteps);
     MovieEntity CreateCameraHere();                 // with a first key at the work camera's place
-    bool AddCameraKey(const MovieEntity& camera);   // the same behind the last
+    bool AddCameraKey(const MovieEntity& camera);   // the present view, at the time of the cursor
     bool UpdateCameraKey(const MovieEntity& key);   // moves it there
     void InsertCameraKey(const MovieEntity& key);   // halfway from the key before
     /// The camera reaches the key at the cursor's time, and all others when it did. false: another key lies between.
@@ -117,6 +117,7 @@ private:
     bool LoadSound(const CString& strName, const CString& strPath);   // false: the user was told
     void SetStart(const TIMELINE_SIGNAL& signal, int nFrame);         // -1: has no place
     bool PlaceSignal(const TIMELINE_SIGNAL& signal, CTimelinePageData pages, int nFrame, int nRow);
+    void SetKeyWay(const CString& strCamera, int nKey, int nFrames);   // to the next one
     void LinkBoneSignals();
     void PlaceItem(const CRMPackage& package, int nItem);
     void ClearItemTime(const CRMPackage& package, int nItem);

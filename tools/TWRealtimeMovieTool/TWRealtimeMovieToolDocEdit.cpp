@@ -629,18 +629,35 @@ MovieEntity CTWRealtimeMovieToolDoc::CreateCameraHere()
     return camera;
 }
 
+void CTWRealtimeMovieToolDoc::SetKeyWay(const CString& strCamera, int nKey, int nFrames)
+{
+    RM_COMMAND_PARAM param = MakeParam({ENTITY_CAMERA_KEY, strCamera}, RMT_KEY_DURATION);
+    param.nValue = nKey;
+    m_Bridge.SendMovieCommand(FindCommands(ENTITY_CAMERA_KEY)->nSet, param, nFrames);
+}
+
 bool CTWRealtimeMovieToolDoc::AddCameraKey(const MovieEntity& camera)
 {
     CRMCamera* pCamera = m_Bridge.GetMovie()->FindCamera(camera.strName.c_str());
     if (!pCamera)
         return false;
-    StampKey(*pCamera->AddKey(m_Scene.m_View.Frame.GetMatrix()), m_Scene.m_View);
-    const int nNew = pCamera->GetKeyCount() - 1;
+    const int nCount = pCamera->GetKeyCount(), nNow = GetCursorFrame();
+    int nNew = 0, nBefore = 0, nAfter = CMoviePlayer::GetShotStart(*pCamera, nNow);   // the times of its neighbours
+    for (; nNew < nCount && nAfter <= nNow; ++nNew) {
+        nBefore = nAfter;
+        nAfter += std::max(pCamera->GetKey(nNew)->nDurationFrames, 0);
+    }
+    StampKey(*pCamera->AddKey(m_Scene.m_View.Frame.GetMatrix(), nNew), m_Scene.m_View);
+    if (nNew < nCount)
+        SetKeyWay(camera.strName, nNew, nAfter - nNow);
     if (nNew > 0)
-        pCamera->GetKey(nNew - 1)->nDurationFrames = 0;   // the soonest
+        SetKeyWay(camera.strName, nNew - 1, nNow - nBefore);
+    else if (!m_Bridge.GetMovie()->GetCameraEventAt(nNow, pCamera))
+        pCamera->fStartTime = GetSeconds(nNow);
     pCamera->UpdateCumulativeFrames();
     Frame().m_Tree.ShowKeys(camera.strName);
-    SetKeyTime({ENTITY_CAMERA_KEY, camera.strName, "", nNew});
+    if (m_Selection.nKind == ENTITY_CAMERA_KEY && m_Selection.strName == camera.strName && m_Selection.nKey >= nNew)
+        SelectEntity({ENTITY_CAMERA_KEY, camera.strName, "", m_Selection.nKey + 1}, m_bTaken);   // the same point as before
     OnMovieChanged();
     return true;
 }
@@ -682,17 +699,12 @@ bool CTWRealtimeMovieToolDoc::SetKeyTime(const MovieEntity& key)
     const bool bEventStartsIt = bFirst && m_Bridge.GetMovie()->GetCameraEventAt(nNow, pCamera);
     if ((!bFirst && nNow <= nBefore) || (!bLast && nNow >= nTime + getWay(key.nKey)) || bEventStartsIt)
         return false;
-    const auto setWay = [&](int nKey, int nFrames) {
-        RM_COMMAND_PARAM param = MakeParam(key, RMT_KEY_DURATION);
-        param.nValue = nKey;
-        m_Bridge.SendMovieCommand(FindCommands(ENTITY_CAMERA_KEY)->nSet, param, nFrames);
-    };
     if (!bLast)
-        setWay(key.nKey, nTime + getWay(key.nKey) - nNow);
+        SetKeyWay(key.strName, key.nKey, nTime + getWay(key.nKey) - nNow);
     if (bFirst)
         pCamera->fStartTime = GetSeconds(nNow);
     else
-        setWay(key.nKey - 1, nNow - nBefore);
+        SetKeyWay(key.strName, key.nKey - 1, nNow - nBefore);
     OnMovieChanged();
     return true;
 }

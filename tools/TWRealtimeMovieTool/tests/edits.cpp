@@ -386,6 +386,34 @@ TEST_F(MovieEdits, APointsTimeIsItsOwn)
     });
 }
 
+TEST_F(MovieEdits, ANewPointStandsAtTheCursorsTime)
+{
+    m_pProgram->Run([] {
+        MovieEntity camera;
+        const auto add = [&](int nFrame) {
+            CMainFrame::Get()->GetWork()->SetFrame(nFrame);
+            Doc().m_Scene.m_View.Frame.SetPosition(float(nFrame), 3000, 0);
+            if (camera.strName.empty())
+                camera = Doc().CreateCameraHere();
+            else
+                Doc().AddCameraKey(camera);
+        };
+        add(40);
+        add(160);
+        Doc().SelectEntity({ENTITY_CAMERA_KEY, camera.strName, "", 1});
+        add(80);
+        EXPECT_EQ(Doc().GetSelection().nKey, 2) << "another point is selected";
+        add(0);
+        const CRMCamera& record = *Movie().FindCamera(camera.strName.c_str());
+        ASSERT_EQ(record.GetKeyCount(), 4);
+        EXPECT_EQ(record.fStartTime, 0);
+        int nTime = 0;
+        for (int i = 0; i < 4; nTime += record.GetKey(i++)->nDurationFrames)
+            EXPECT_EQ(record.GetKey(i)->Frame.m_Position.x, float(nTime)) << i;
+        EXPECT_EQ(record.Frame.m_Position.x, 0);
+    });
+}
+
 TEST_F(MovieEdits, TheViewFromAPointIsAsWideAsTheFilm)
 {
     m_pProgram->Run([] {
