@@ -134,9 +134,18 @@ void CListCtrlEx::OnDoubleClick(NMHDR* pHeader, LRESULT*)
         EditCell(pClick->iItem, pClick->iSubItem);
 }
 
-void CListCtrlEx::EditCell(int nRow, int nColumn)
+void CListCtrlEx::ShowCell(int nRow, int nColumn)
 {
     EnsureVisible(nRow);
+    const RECT cell = GetSubItemRect(nRow, nColumn);
+    const int nWidth = GetListHeaderRect(m_hWnd, -1).right, nHidden = std::max<int>(cell.right - nWidth, 0);
+    if (const int nStep = std::min<int>(cell.left, nHidden))   // its left end comes first
+        SendMessage(WM_HSCROLL, MakeScroll(SB_THUMBPOSITION, nStep - GetSubItemRect(nRow, 0).left));
+}
+
+void CListCtrlEx::EditCell(int nRow, int nColumn)
+{
+    ShowCell(nRow, nColumn);
     SetItemState(nRow, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
     m_pEdit = std::make_unique<CellEdit>(*this, nRow, nColumn);
     m_pEdit->Create(WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL, GetSubItemRect(nRow, nColumn), this, 1);

@@ -20,6 +20,7 @@ private:
     void OnHScroll(UINT nCode, int nPosition, CWnd* pBar);
     void OnVScroll(UINT nCode, int nPosition, CWnd* pBar);
     bool OnMouseWheel(UINT nFlags, int nDelta, POINT screen);
+    void ShowCell(int nRow, int nColumn);   // scrolls to it
     void EditCell(int nRow, int nColumn);
 
     std::vector<bool> m_Edited;   // by column

@@ -156,6 +156,10 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
             MoveWindow(m_hEdit, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
         }
         break;
+    case WM_HSCROLL:   // to the position, whatever the code
+        UpdateBars();
+        m_pHorizontal->setValue(GetScrollPosition(wParam));
+        return 0;
     case WM_GETDLGCODE:
         return DLGC_WANTARROWS | DLGC_WANTCHARS;
     case WM_SETFOCUS:

@@ -322,6 +322,21 @@ TEST_F(PropTool, TypedValuesOutliveOtherEdits)
     EXPECT_EQ(cell(8), "16");
 }
 
+TEST_F(PropTool, ACellThatOpensIsScrolledIntoView)
+{
+    ShowPage(2);
+    const HWND hList = GetList();
+    const auto getCell = [&](int nColumn) { return m_pProgram->Run([=] { return GetListSubItemRect(hList, 1, nColumn); }); };
+    const int nWidth = m_pProgram->Run([=] { return int(GetListHeaderRect(hList, -1).right); });
+    int nColumn = 2;
+    while (getCell(nColumn).right <= nWidth)
+        ASSERT_LT(++nColumn, 12) << "all are seen";
+    const RECT cut = getCell(nColumn);
+    m_pProgram->DoubleClick(hList, cut.left + 3, cut.top + 5);
+    EXPECT_EQ(getCell(nColumn).right, nWidth);
+    m_pProgram->Key(VK_ESCAPE);
+}
+
 TEST_F(PropTool, AnOpenCellCountsInCommandsAndAtTheEnd)
 {
     GuiProgram& program = *m_pProgram;
