@@ -5,7 +5,9 @@
 #include "QmQuadGrid.h"
 #include "QmTroopAIScript.h"
 #include "SmartPtr.h"
+#include "TWBattleLimits.h"
 #include "TWFileManager.h"
+#include "TWLightSets.h"
 #include "navigationmesh.h"
 
 #include <memory>
@@ -50,17 +52,11 @@ struct CQmStageData
     int m_nUnits = 0, m_nUnitAIs = 0, m_nAITimers = 0;
     float m_fBodyReach = 0;   // how far from its place the body of any unit may reach
 
-    static constexpr int AI_PATHS = 128, TIME_MARKS = 15;
+    static constexpr int AI_PATHS = BATTLE_AI_PATHS, TIME_MARKS = BATTLE_TIME_MARKS;
     TROOP_AI_DEFINITIONS m_TroopAI;
     int m_AIPathID[AI_PATHS];   // of the map's paths; -1: none
 
 protected:
-    struct LightSet
-    {
-        int nID;
-        TWEnvironment env;
-    };
-
     std::unique_ptr<CQmAbilityManager> m_pAbilityManager;
     std::unique_ptr<CQmNavOutlines> m_pNavOutlines;
     CQmQuadGrid<CSmartPtr> m_UnitGrid;
@@ -68,12 +64,12 @@ protected:
     std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_GroundActors;   // with the walls around the map
     float m_fWidth = 0, m_fDepth = 0;
 
-    CSmartPtr m_hPlayer[2];
+    CSmartPtr m_hPlayer[BATTLE_PLAYERS];
     int m_nCamera[2] = {-1, -1};
     int m_nLight = -1;
     int m_nFxSimplePlay = -1;
     int m_TimeMark[TIME_MARKS];
-    std::vector<LightSet> m_vecLightSet;
+    std::vector<TWLightSet> m_vecLightSet;
     D3DXVECTOR4 m_vLight[3], m_vLightDelta[3];   // ambient, diffuse, specular; deltas are per update
     D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};
     int m_nFogFadeCount = 0;

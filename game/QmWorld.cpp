@@ -127,15 +127,15 @@ int CQmWorld::GetTimeMark(int nID) const { return nID >= 0 && nID < TIME_MARKS ?
 
 bool CQmWorld::SetFog(int nLightSet, int nUpdates)
 {
-    const auto set = std::find_if(m_vecLightSet.begin(), m_vecLightSet.end(), [=](const LightSet& s) { return s.nID == nLightSet; });
+    const auto set = std::find_if(m_vecLightSet.begin(), m_vecLightSet.end(), [=](const TWLightSet& s) { return s.nID == nLightSet; });
     if (set == m_vecLightSet.end())
         return false;
     const CTwCamera* pCamera = Kernel().GetCamera(m_nCamera[0]);
     if (!pCamera)
         return true;
     const float fShare = nUpdates > 0 ? 1 / float(nUpdates) : 1;
-    m_vFogDelta = (D3DXVECTOR4(set->env.Fog) - *pCamera->GetFogColor()) * fShare;
-    const float* const colors[] = {set->env.Ambient, set->env.Diffuse, set->env.Specular};
+    m_vFogDelta = (D3DXVECTOR4(set->Environment.Fog) - *pCamera->GetFogColor()) * fShare;
+    const float* const colors[] = {set->Environment.Ambient, set->Environment.Diffuse, set->Environment.Specular};
     for (size_t i = 0; i < std::size(colors); ++i)
         m_vLightDelta[i] = (D3DXVECTOR4(colors[i]) - m_vLight[i]) * fShare;
     m_nFogFadeCount = nUpdates;

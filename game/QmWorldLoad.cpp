@@ -25,7 +25,6 @@
 #include "twphysicsmgr.h"
 
 #include <algorithm>
-#include <sstream>
 #include <string>
 #include <utility>
 
@@ -68,8 +67,8 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     if (const char* szScript = m_pMap->GetTroopAIScript())
         TwAssert(CQmTroopAIObject::LoadScript(szScript), "0 && \"Cannot load TROOP AI Script\"");
     LoadNavigationMesh(szMap);
-    TwAssert(nPlayers > 0 && nPlayers <= 2, "nPlayerCount > 0 && nPlayerCount <= 2");
-    nPlayers = std::clamp(nPlayers, 1, 2);
+    TwAssert(nPlayers > 0 && nPlayers <= BATTLE_PLAYERS, "nPlayerCount > 0 && nPlayerCount <= 2");
+    nPlayers = std::clamp(nPlayers, 1, BATTLE_PLAYERS);
     CreateCameras(nPlayers);
     CreateSkyBox();
     SetupEnvironment();
@@ -332,30 +331,12 @@ void CQmWorld::SetupEnvironment()
 
 bool CQmWorld::LoadLightSets(const char* szFile)
 {
-    std::string text;
-    {
-        CTwFileStream stream(FullName(szFile).c_str());
-        if (!TwAssert(stream.IsValid(), "0 && \"Lightset file can't load\""))
-            return false;
-        text.resize(stream.GetSize());
-        stream.Read(text.data(), DWORD(text.size()), 0);
-    }
-    std::istringstream list(text);
-    int nCount = 0;
-    list >> nCount;
-    for (int i = 0; i < nCount; ++i) {
-        LightSet set;
-        std::string name;
-        if (!(list >> set.nID >> name))
-            return false;
-        CTwFileStream stream(FullName(name.c_str()).c_str());
-        if (!stream.IsValid() || !set.env.ReadSet(stream, nullptr)) {
-            TwConsolePrint("The light set %s cannot be read.", name.c_str());
-            return false;
-        }
-        m_vecLightSet.push_back(set);
-    }
-    return true;
+    const std::string list = FullName(szFile), unread = ReadLightSets(list.c_str(), m_vecLightSet);
+    if (unread.empty())
+        return true;
+    if (TwAssert(unread != list, "0 && \"Lightset file can't load\""))
+        TwConsolePrint("The light set %s cannot be read.", unread.c_str());
+    return false;
 }
 
 void CQmWorld::LoadSimpleFX()

@@ -1,3 +1,4 @@
+#include "TWLightSets.h"
 #include "TWMapTypes.h"
 #include "maphelpers.h"
 #include "testing/savedfile.h"
@@ -406,6 +407,16 @@ TEST(LightSet, ReadsEachForm)
     EXPECT_EQ(glowing.fSceneIntensity, 0.75f);
     CTwMemoryStream cut(sets[1].data(), 100);
     EXPECT_FALSE(env.ReadSet(cut, nullptr));
+}
+
+TEST_F(MapFiles, AListOfLightSetsEndsWhereOneIsMissing)
+{
+    Write("Day.light", ToString(Written([](CTwDataStream& stream) { EXPECT_TRUE(TWEnvironment().WriteSet(stream, nullptr)); })));
+    Write("List.txt", "3 1 Day.light 2 Gone.light 3 Day.light");
+    std::vector<TWLightSet> sets;
+    EXPECT_EQ(ReadLightSets(Drive("List.txt").c_str(), sets), "Gone.light");
+    ASSERT_EQ(sets.size(), 1u);
+    EXPECT_EQ(sets[0].nID, 1);
 }
 
 TEST(LightSet, OpensWhatWasSavedBefore)
