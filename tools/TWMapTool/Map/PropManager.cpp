@@ -411,7 +411,7 @@ float TWPropManager::GetDistance(const TwPickRay& ray, const CTwMapProp& prop, c
 CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& point)
 {
     const D3DXVECTOR3 way = point - ray.vOrigin;
-    const TwPickRay back = {point, -way};   // meets nothing that the ground hides
+    const TwPickRay back = {point, -way};                            // meets nothing that the ground hides
     const float fWay = D3DXVec3Length(&way), fMargin = fWay / 200;   // some pixels, so that thin walls can be hit
     CTwMapProp *pNearest = nullptr, *pSmallest = nullptr;
     float fNearest = (fWay + ATTRIBUTE_CELL_SIZE) / D3DXVec3Length(&ray.vDirection), fSmallest = FLT_MAX;   // the point may be snapped

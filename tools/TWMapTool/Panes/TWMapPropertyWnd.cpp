@@ -212,10 +212,9 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
 Binding PropParam(int n)
 {
     const UINT nID = ITEM_PROP_SETTING + UINT(n);
-    return OfSelection({nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemNumber(grid, nID, First(doc) ? First(doc)->nParam[n] : 0); },
-                        [=](Doc& doc, const GRID_ITEM_VALUE& value) {
-                            ChangeSettings(doc, [&](CTwMapProp& prop) { prop.nParam[n] = value.nValue; });
-                        }});
+    return OfSelection(
+        {nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemNumber(grid, nID, First(doc) ? First(doc)->nParam[n] : 0); },
+         [=](Doc& doc, const GRID_ITEM_VALUE& value) { ChangeSettings(doc, [&](CTwMapProp& prop) { prop.nParam[n] = value.nValue; }); }});
 }
 
 /// An item of the kind of prop that is placed.

@@ -49,8 +49,8 @@ TEST_F(MapTool, RaisingLowersNothingAndLoweringRaisesNothing)
             int nHeight;
             bool bRaise, bStopsAtHighest;
             int nWay;   // 0: it stays
-        } cases[] = {{-150, false, true, 0}, {0, false, true, 0},    {50, false, true, -1},  {2000, false, true, -1},
-                     {50, true, true, 1},    {2000, true, true, 0},  {2000, true, false, 1}, {-150, true, true, 1}};
+        } cases[] = {{-150, false, true, 0}, {0, false, true, 0},   {50, false, true, -1},  {2000, false, true, -1},
+                     {50, true, true, 1},    {2000, true, true, 0}, {2000, true, false, 1}, {-150, true, true, 1}};
         for (const auto& c : cases) {
             short& nHeight = Doc().m_Map.m_Height.vecHeight[0];
             nHeight = short(c.nHeight);
