@@ -153,6 +153,7 @@ void CQmWorld::LoadNavigationMesh(const char* szMap)
         m_pMap->ExportNavigation(path.c_str());
         g_pfnMapReport = pfnReport;
     }
+    m_pNavigationMesh->m_IsWayFree = [this](const vector2& from, const vector2& to) { return IsWayFree(from, to); };
     if (m_pNavigationMesh->m_CellArray.empty())
         m_pNavigationMesh.reset();
     m_pNavOutlines = std::make_unique<CQmNavOutlines>(*m_pMap);

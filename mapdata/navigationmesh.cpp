@@ -205,9 +205,10 @@ NavigationCell* NavigationMesh::FindClosestCell(const vector3& vPoint) const
     return pBest || m_Blocks.empty() ? pBest : FindNearestCell(point);
 }
 
-/// Finds the cell nearest to a point that no cell lies under.
+/// Finds the cell nearest to a point that no cell lies under. One behind a wall is taken only if there is no other far and wide.
 NavigationCell* NavigationMesh::FindNearestCell(const vector2& point) const
 {
+    constexpr float fRoundWall = 2000;
     NavigationCell* pBest = nullptr;
     float fBest = FLT_MAX;
     const auto lookInto = [&](const Block& block) {
@@ -217,7 +218,9 @@ NavigationCell* NavigationMesh::FindNearestCell(const vector2& point) const
             vector2 crossing;
             if (pCell->ClassifyPath(Flat(pCell->m_Center), point, &pNext, &nEdge, &crossing) != NavigationCell::LEAVES_CELL)
                 continue;
-            const float fDistance = Distance(crossing, point);
+            float fDistance = Distance(crossing, point);
+            if (fDistance <= fBest && !m_IsWayFree(Flat(pCell->m_Center), point))
+                fDistance += fRoundWall;
             if (fDistance < fBest || (fDistance == fBest && pCell < pBest)) {
                 fBest = fDistance;
                 pBest = pCell;

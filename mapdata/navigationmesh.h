@@ -45,7 +45,7 @@ public:
     bool Write(CTwDataStream& stream) const;
     bool Read(CTwDataStream& stream);   // into an empty mesh, which damage leaves empty
 
-    /// The cell below or above the point, else the nearest one; null in an empty mesh.
+    /// The cell below or above the point, else the nearest one from which a free way leads there; null in an empty mesh.
     NavigationCell* FindClosestCell(const vector3& vPoint) const;
 
     /// The nearest point on the mesh and its cell.
@@ -67,6 +67,9 @@ public:
         const vector3& from, const vector3& to, const std::function<bool(const vector3&)>& suits = [](const vector3&) { return true; });
 
     std::vector<NavigationCell*> m_CellArray;
+
+    /// Whether one can walk straight from one point to another over ground that the mesh leaves out, such as that along a wall.
+    std::function<bool(const vector2& from, const vector2& to)> m_IsWayFree = [](const vector2&, const vector2&) { return true; };
 
 private:
     void Visit(NavigationCell* pCell, const NavigationCell* pFrom, float fCost, const vector3& aim);

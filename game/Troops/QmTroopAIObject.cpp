@@ -480,7 +480,8 @@ bool CQmTroopAIObject::Follow(Arguments& arguments)
     if (nSlot < 0)
         return false;
     const vector2 offset = offsets[nType - Front][nSlot], front = pLeader->m_vDir, across(-front.y, front.x);
-    const vector2 point = pLeader->GetPositionXZ() + (front * offset.y + across * offset.x) * float(nSpacing);
+    const vector2 leader = pLeader->GetPositionXZ(), place = leader + (front * offset.y + across * offset.x) * float(nSpacing);
+    const vector2 point = World().GetLastOpenPlace(leader, place);   // on the leader's side of a wall
     if (m_pTroop->m_State.nState == TROOP_IDLE && m_pTroop->GetDistance(point) < float(nSpacing / 2))
         return false;
     m_pTroop->MoveToPoint(point.x, point.y);

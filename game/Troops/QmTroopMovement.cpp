@@ -270,7 +270,8 @@ size_t CQmTroopObject::NextRoutePoint(size_t nPoint) const
         return points.size();
     const auto& from = points[nPoint];
     size_t nNext = nPoint + 1;
-    while (nNext + 1 < points.size() && m_pNavMesh->LineOfSight(from.pCell, from.vPoint, points[nNext + 1].pCell, points[nNext + 1].vPoint))
+    const auto isInSight = [&](const auto& to) { return m_pNavMesh->LineOfSight(from.pCell, from.vPoint, to.pCell, to.vPoint, false); };
+    while (nNext + 1 < points.size() && isInSight(points[nNext + 1]))
         ++nNext;
     return nNext;
 }
@@ -495,7 +496,7 @@ int CQmTroopObject::MeleeApproach()
         return RET_MELEE_ADJUST_POS_DONE;
     if (DotProduct(step, step) < fSpeed * fSpeed * fLeastProgress * fLeastProgress)
         return RET_MELEE_ADJUST_POS_DONE;
-    if (!IsOpenStep(step))
+    if (bMakesRoom && !IsOpenStep(step))
         return RET_MELEE_ADJUST_POS_DONE;
     StepOverCells(step);
     return RET_MELEE_ADJUST_POS_DOING;
@@ -517,12 +518,7 @@ void CQmTroopObject::StepOverCells(const vector2& step)
 /// Walks up to the enemy, if need be through a gap. It lets go of one who has got behind a wall: the next order leads round it.
 int CQmTroopObject::GoRoundTo(const CQmTroopObject& enemy)
 {
-    vector2 goal = enemy.GetPositionXZ();
-    if (!m_bFollowRoute)
-        m_vLastGoal = NO_GOAL;
-    PlanRoute(&goal.x, &goal.y);
-    if (m_bFollowRoute && MoveStep(goal.x, goal.y, 2 * m_fSpeed) == MOVE_DOING)
-        return RET_MELEE_ADJUST_POS_DOING;
+    LeaveRoute();
     const vector2 step = World().GetNextPlace(GetPositionXZ(), enemy.GetPositionXZ()) - GetPositionXZ();
     const float fDistance = std::sqrt(DotProduct(step, step)), fSpeed = 2 * m_fSpeed * m_fSpeedScale;
     if (fDistance == 0) {

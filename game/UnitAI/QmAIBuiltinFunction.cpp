@@ -127,6 +127,11 @@ class BattleMelee : public CQmAIBuiltinFunction
                 LeaveEnemy();
             if (!GetEnemy())
                 FindEnemy(place);
+            m_bIsParted = !GetEnemy() && !World().IsWayFree(GetPlace(subject), place);
+        }
+        if (m_bIsParted) {   // a railing lies between him and his troop, who fights on the other side
+            GoToPlace(RUN);
+            return;
         }
         const int nAttribute = CurrentAttribute(subject), nType = CurrentType(subject);
         CQmGameObject* pEnemy = GetEnemy();
@@ -269,6 +274,7 @@ class BattleMelee : public CQmAIBuiltinFunction
     CQmAITimer m_SearchTimer{SEARCH_UPDATES};
     CSmartPtr m_hStruck;
     int m_nStruckHP = 0, m_nMisses = 0;
+    bool m_bIsParted = false;   // from his place
 };
 
 /// Gestures between blows, and cheers when no enemy is left.

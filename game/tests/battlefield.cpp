@@ -142,12 +142,17 @@ void Battlefield::MakeNavigation()
 
 void Battlefield::Start()
 {
-    constexpr int nSeed = 1;
     MakeNavigation();
     Write("data/AI/Troop/Test.vxs", "#include \"TroopAIDef.h\"\n" + m_TroopAI);
+    StartMap(m_Map);
+}
+
+void Battlefield::StartMap(TWFileManager& map)
+{
+    constexpr int nSeed = 1;
     {
         CTwFileStream file("data\\map\\Test.twmap", CTwFileStream::WRITE);
-        ASSERT_TRUE(m_Map.WriteMap(file));
+        ASSERT_TRUE(map.WriteMap(file));
     }
     ASSERT_TRUE(m_Triggers.SaveBinary("data\\map\\Test.twtrg"));
     SetRandomSeed(nSeed);

@@ -254,6 +254,68 @@ TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
     EXPECT_GT(company.m_Pos.z, 8000);
 }
 
+/// The nearest cell of the mesh lies on the other side, where they used to stand for good.
+TEST_F(Troops, AttackWhoStandsCloseBehindAWall)
+{
+    constexpr int nRow = 81, nGate = 14;
+    for (int x = 0; x < 24; ++x)
+        if (x != nGate)
+            m_Walls.insert({x, 8});
+    std::fill_n(&m_Map.m_vecAttrCell[size_t(nRow) * m_Map.m_nAttrWidth], nGate * 10, BYTE(GROUND_BLOCKED));
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    AddTroop("Company", SPEARMAN, FRIENDS, 12500, 5500).nTroopAI = 1;
+    AddMan("Guard", RAIDER, ENEMIES, 11500, 8300);
+    Start();
+    const int nBefore = Troop("Guard").GetTotalHP();
+    Run(60 * 40);
+    EXPECT_LT(Troop("Guard").GetTotalHP(), nBefore) << Troop("Company").m_Pos.x << ", " << Troop("Company").m_Pos.z;
+}
+
+/// Beside the ends of the bridge and the ford, where a railing or the bank parts him from the nearest ground of the mesh.
+TEST_F(Troops, ReachTheHeroInTheCornersOfGreyford)
+{
+    constexpr int nInfantry = 10;
+    const vector2 south(6911, 9700), north(6911, 13276), ford(14438, 9807);
+    const struct
+    {
+        vector2 hero, raiders;
+    } cases[] = {{{6325, 10658}, north}, {{7250, 10690}, north}, {{6350, 12350}, south}, {{7150, 12350}, south}, {{15007, 12148}, ford}};
+    const auto place = [](TWMapTroop& troop, const vector2& v) {
+        troop.x0 = troop.x1 = v.x;
+        troop.z0 = troop.z1 = v.y;
+    };
+    TWFileManager greyford;
+    greyford.LoadMap(ToDrivePath(RUN_DIR "/data/map/Greyford.twmap").c_str());
+    TWMapTroop& raiders = AddTroop("Hillmen", RAIDER, ENEMIES, 0, 0);
+    raiders.nColumns = raiders.nRows = 3;
+    raiders.nSpeed = 8;
+    raiders.nTroopAI = nInfantry;
+    for (const auto& c : cases) {
+        place(m_Map.m_vecTroop[0], c.hero);
+        place(raiders, c.raiders);
+        greyford.m_vecTroop = m_Map.m_vecTroop;
+        StartMap(greyford);
+        Run(60 * 25);
+        const CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+        EXPECT_LT(hero.m_nHP, hero.m_nMaxHP) << c.hero.x << ", " << c.hero.y;
+    }
+}
+
+/// The middle of their troop has passed it: nobody whom they could reach is near, and they used to stay there.
+TEST_F(Troops, FollowTheirTroopRoundARailing)
+{
+    constexpr int nColumn = 60;
+    for (int z = 40; z < 80; ++z)
+        m_Map.m_vecAttrCell[size_t(z) * m_Map.m_nAttrWidth + nColumn] = GROUND_BLOCKED;
+    AddTroop("Company", SPEARMAN, FRIENDS, 5500, 6000);
+    AddMan("Guard", RAIDER, ENEMIES, 6400, 6000);
+    Start();
+    Troop("Company").m_Pos.x = 6250;
+    const int nBefore = Troop("Guard").GetTotalHP();
+    Run(60 * 18);   // after which they would seek their last opponent
+    EXPECT_LT(Troop("Guard").GetTotalHP(), nBefore);
+}
+
 TEST_F(Troops, GoRoundAWallIntoTheCornerOfTheMap)
 {
     for (int z = 2; z < 10; ++z)
@@ -675,6 +737,22 @@ TEST_F(Troops, OfGuardiansDefendTheHeroAndThemselves)
         Run(60 * 60);
         EXPECT_LE(Troop("Hillmen").GetLiveUnitCount(), 2) << (bRange ? "archers" : "spearmen");
     }
+}
+
+/// Their places behind him would lie beyond the wall.
+TEST_F(Troops, FollowTheirLeaderToHisSideOfAWall)
+{
+    constexpr int nRow = 130, nGate = 40;
+    constexpr float fWall = 13000;
+    for (int x = 0; x < m_Map.m_nAttrWidth; ++x)
+        if (x / 10 != nGate / 10)
+            m_Map.m_vecAttrCell[size_t(nRow) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+    m_TroopAI = "AIDef Id 1 Name \"Follow\" TAI_FOLLOW \"+\" F_SAME_SIDE \"-\" F_PLAYER TAIL 20000 1000 AIDefEnd";
+    AddTroop("Company", SPEARMAN, FRIENDS, 8000, 11000).nTroopAI = 1;
+    AddTroop("Captain's", SPEARMAN, FRIENDS, 8000, fWall + 500);
+    Start();
+    Run(1200);
+    EXPECT_GT(Troop("Company").m_Pos.z, fWall);
 }
 
 TEST_F(Troops, FollowGuardiansOnceAMissionHasNamedThem)

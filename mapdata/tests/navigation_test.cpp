@@ -66,6 +66,17 @@ TEST_F(Yard, FindsThePlaceOnTheMesh)
     EXPECT_TRUE(pCell->Contains({outside.x, outside.z}));
 }
 
+TEST_F(Yard, APlaceBesideAWallBelongsToItsOwnSide)
+{
+    constexpr float fFence = 110, fMiddle = 150;
+    const vector3 place(250, 0, 120);
+    EXPECT_LT(m_Mesh.FindClosestCell(place)->m_Center.z, fMiddle);
+    m_Mesh.m_IsWayFree = [](const vector2& from, const vector2& to) { return (from.y < fFence) == (to.y < fFence); };
+    EXPECT_GT(m_Mesh.FindClosestCell(place)->m_Center.z, fMiddle);
+    m_Mesh.m_IsWayFree = [](const vector2&, const vector2&) { return false; };   // shut in
+    EXPECT_LT(m_Mesh.FindClosestCell(place)->m_Center.z, fMiddle);
+}
+
 TEST(Navigation, EachPlaceHasItsCellInALargeMesh)
 {
     NavigationMesh mesh;
