@@ -127,9 +127,9 @@ class BattleMelee : public CQmAIBuiltinFunction
                 LeaveEnemy();
             if (!GetEnemy())
                 FindEnemy(place);
-            m_bIsParted = !GetEnemy() && !World().IsWayFree(GetPlace(subject), place);
+            m_bIsParted = !GetEnemy() && IsParted(place);
         }
-        if (m_bIsParted) {   // a railing lies between him and his troop, who fights on the other side
+        if (m_bIsParted) {
             GoToPlace(RUN);
             return;
         }
@@ -160,6 +160,13 @@ class BattleMelee : public CQmAIBuiltinFunction
 
     /// How far from his place he and his enemy may be: up to where he reaches whoever has come near it.
     float GetRange() const { return float(Argument(ENGAGE_RADIUS) + Argument(ATTACK_DISTANCE)); }
+
+    /// A railing or a wall lies between him and his place: his troop fights on the other side.
+    bool IsParted(const vector2& place) const
+    {
+        const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
+        return !pTroop->SeeksOpponents() && !World().IsWayFree(GetPlace(Subject()), place);
+    }
 
     bool HasFreeWay(const CQmGameObject& enemy) const
     {
@@ -274,7 +281,7 @@ class BattleMelee : public CQmAIBuiltinFunction
     CQmAITimer m_SearchTimer{SEARCH_UPDATES};
     CSmartPtr m_hStruck;
     int m_nStruckHP = 0, m_nMisses = 0;
-    bool m_bIsParted = false;   // from his place
+    bool m_bIsParted = false;   // and no enemy is near
 };
 
 /// Gestures between blows, and cheers when no enemy is left.
