@@ -52,7 +52,7 @@ protected:
     /// Saves the map with its scripts and starts the stage.
     void Start();
     void StartMap(TWFileManager& map);   // instead: on another one
-    void StartGreyford();   // instead: the whole stage of the starter data
+    void StartGreyford();                // instead: the whole stage of the starter data
     static void Run(int nUpdates);
     static HWND Window() { return reinterpret_cast<HWND>(1); }
     static CQmTroopObject& Troop(const char* szName);
