@@ -254,10 +254,12 @@ void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
         return Invalidate(false);
     }
     if (nFlags & MK_SHIFT) {
-        if (system.m_selection.empty() && TwUiSystem::s_pFocusWnd)
-            system.ToggleSelection(TwUiSystem::s_pFocusWnd);
-        if (TwUiWindow* pWindow = system.WindowFromPoint(point))
-            system.ToggleSelection(pWindow);
+        TwUiWindow* pWindow = system.WindowFromPoint(point);
+        TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
+        // What was clicked before joins in, but no scene joins controls: it would bring all of its own.
+        if (pWindow && pFocus && system.m_selection.empty() && !pFocus->m_pParent == !pWindow->m_pParent)
+            system.ToggleSelection(pFocus);
+        system.ToggleSelection(pWindow);
         return Invalidate(false);
     }
     system.SendInputMessage(TwUiMSG_LBUTTONDOWN, nFlags, 0, point);

@@ -330,6 +330,37 @@ TEST_F(UiTool, CopiesAndAlignsWhatIsSelected)
     EXPECT_FALSE(rect("OptionCaption2").empty());
 }
 
+TEST_F(UiTool, ShiftAndClickAddsNoMoreThanWasClicked)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    const auto click = [this](const char* szName, UINT nFlags) {
+        const std::vector<int> rect = GetRect(szName);
+        m_pProgram->Click(View(), rect[0] + rect[2] / 2, rect[1] + 15, MK_LBUTTON | nFlags);
+    };
+    const auto getNames = [this] {
+        return m_pProgram->Run([] {
+            std::vector<CString> names;
+            for (const TwUiWindow* pWindow : TwUiSystem::GetInstance()->m_selection)
+                names.emplace_back(g_UiClassID.GetName(pWindow->m_hClass));
+            return names;
+        });
+    };
+    using Names = std::vector<CString>;
+    click("OptionCaption2", MK_SHIFT);   // the scene has the focus
+    click("OptionCaption3", MK_SHIFT);
+    EXPECT_EQ(getNames(), (Names{"OptionCaption2", "OptionCaption3"}));
+    click("OptionCaption2", MK_SHIFT);
+    EXPECT_EQ(getNames(), Names{"OptionCaption3"});
+    click("OptionCaption1", 0);
+    click("OptionCaption2", MK_SHIFT);
+    EXPECT_EQ(getNames(), (Names{"OptionCaption1", "OptionCaption2"}));
+    m_pProgram->Command(ID_EDIT_DELETE);
+    EXPECT_TRUE(GetRect("OptionCaption1").empty() && GetRect("OptionCaption2").empty());
+    EXPECT_FALSE(GetRect("OptionCaption3").empty());
+    m_pProgram->Answer(IDNO);   // to saving, at the end
+}
+
 TEST_F(UiTool, CutTakesTheControlsOfAScene)
 {
     Start();
