@@ -440,14 +440,17 @@ static bool IsPictureUsed(int nPicture, const TwUiWindow* pExcept)
 static bool CheckImageFile(const CString& strPath, bool bLocal, const TwUiWindow* pFor)
 {
     constexpr size_t nLongest = sizeof TwUiImageCtrl::m_szFileName - 1;
-    const CString strName = MakeDataPath(strPath.c_str(), bLocal);
-    const char* szRefusal = nullptr;   // it would be cut or changed, and the picture gone when the layout is opened again
+    CString strName = MakeDataPath(strPath.c_str(), bLocal);
+    const char* szRefusal = nullptr;   // what is shown later would not be what was chosen
     if (pFor && strName.size() > nLongest)
         szRefusal = "This path is too long for a control. Copy the picture into the folder \"data\\Interface\", or give it a shorter name.";
     else if (strName.find('"') != CString::npos)
         szRefusal = "A path with \" in it cannot be saved. Give the picture another name.";
     else if (!IsSameFile(Kernel().GetFullName(MakeDataPath(strPath.c_str(), false).c_str()), strPath.c_str()))
         szRefusal = "This picture lies in another folder \"data\". Copy it into the one of this program.";
+    else if (bLocal && !TwUiLocalizePath(strName.data()))
+        szRefusal = "Every language would show this picture. For one of its own, each needs a folder and a name with its code, like "
+                    "Interface\\ENG\\Sign_ENG.tga and Interface\\KOR\\Sign_KOR.tga.";
     if (szRefusal) {
         ShowWarning(strName + '\n' + szRefusal);
         return false;

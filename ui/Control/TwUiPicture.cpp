@@ -22,20 +22,21 @@ std::string MakeDataPath(const char* szPath, bool bLocal)
     return path;
 }
 
-void TwUiLocalizePath(char* szPath)
+bool TwUiLocalizePath(char* szPath)
 {
     constexpr size_t nCodeFromEnd = 7;   // "KOR.dds"
     const size_t nLength = std::strlen(szPath);
     if (nLength < nCodeFromEnd)
-        return;
+        return false;
     char* szCode = szPath + nLength - nCodeFromEnd;
     const std::string folder = '\\' + std::string(szCode, 3) + '\\';
     for (char* p = szPath; *p; ++p)
         if (_strnicmp(p, folder.c_str(), folder.size()) == 0) {
             std::memcpy(p + 1, g_Language.GetCode(), 3);
             std::memcpy(szCode, g_Language.GetCode(), 3);
-            return;
+            return true;
         }
+    return false;
 }
 
 int TwUiLoadPicture(const char* szPath)

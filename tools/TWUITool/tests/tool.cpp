@@ -1084,10 +1084,11 @@ TEST_F(UiTool, CutsPiecesOutOfATexture)
         program.Click(hBox, item.left + 30, item.top + 5);
     };
     WriteBytes(GetPath("Interface\\Torn.dds"), "no picture");
-    for (const auto& [szFile, szReason] :
-         {std::pair("Torn.dds", "Torn.dds there is a problem"), {"MenuPage.dds", "becoming the Load already"}}) {
+    for (const auto& [szFile, nOwn, szReason] : {std::tuple("Torn.dds", IDNO, "Torn.dds there is a problem"),
+                                                 {"MenuPage.dds", IDNO, "becoming the Load already"},
+                                                 {"MenuPage.dds", IDYES, "Every language would show this picture"}}) {
         program.ChooseFile(GetPath((CString("Interface\\") + szFile).c_str()).c_str());
-        program.Answer(IDNO);   // the same picture in all languages
+        program.Answer(nOwn);   // whether each language has its own
         clickItem(2);
         const std::vector<CString> boxes = program.Boxes();
         ASSERT_EQ(boxes.size(), 2u) << szFile;
