@@ -23,7 +23,7 @@ const MsgMap& CTextTableDlg::Map()
     return map;
 }
 
-CTextTableDlg::CTextTableDlg(CWnd* pParent) : CDialog(IDD_TEXT_TABLE, pParent) {}
+CTextTableDlg::CTextTableDlg(CWnd* pParent, bool bChoose) : CDialog(IDD_TEXT_TABLE, pParent), m_bChoose(bChoose) {}
 
 bool CTextTableDlg::OnInitDialog()
 {
@@ -95,7 +95,7 @@ void CTextTableDlg::OnSelectRow(NMHDR* pHeader, LRESULT*)
 
 void CTextTableDlg::OnOK()
 {
-    if (GetSelectedRow() == -1 || m_nID == NEW_ROW)
+    if (m_bChoose && (GetSelectedRow() == -1 || m_nID == NEW_ROW))
         MessageBox("Select item.", "Warning!!", MB_OK | MB_ICONWARNING);
     else
         CDialog::OnOK();

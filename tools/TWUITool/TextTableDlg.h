@@ -7,7 +7,7 @@ class CTextTableDlg : public CDialog
 {
 public:
     MESSAGE_MAP;
-    explicit CTextTableDlg(CWnd* pParent);
+    explicit CTextTableDlg(CWnd* pParent, bool bChoose = false);
 
     int m_nID = -1;   // chosen; -1: none
 
@@ -45,6 +45,7 @@ private:
     void HideCellEdit();
     bool OnCellKey(UINT nKey);
 
+    const bool m_bChoose;   // OK takes the selected text for a control
     const CTextTableSet m_Before = g_TextTableSet;   // "Cancel" returns to it
     CListCtrl m_List;
     CEdit m_CellEdit;

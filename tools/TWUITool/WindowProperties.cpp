@@ -684,7 +684,7 @@ private:
 
     void ChooseText()
     {
-        CTextTableDlg dialog(AfxGetMainWnd());
+        CTextTableDlg dialog(AfxGetMainWnd(), true);
         dialog.m_nID = GetWindow().m_nTextID;
         const bool bChosen = dialog.DoModal() == IDOK;
         UpdateTexts();   // they can also be edited there

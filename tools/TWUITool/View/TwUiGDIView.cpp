@@ -111,7 +111,7 @@ void TwUiGDIView::DrawFontAttrPreview()
 
 void TwUiGDIView::DrawUVLabel(int x, int y, const char* szColor, int nID)
 {
-    const std::string text = std::string("@(color=") + szColor + ")@(scale=0.6,0.6)" + std::to_string(nID);
+    const std::string text = std::string("@(reset)@(color=") + szColor + ")@(scale=0.6,0.6)" + std::to_string(nID);
     g_pUiFont->DrawText(x, y, -1, -1, text.c_str(), 1);
 }
 

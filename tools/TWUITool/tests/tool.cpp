@@ -1140,6 +1140,21 @@ TEST_F(UiTool, EditsTheTextsOfOneLanguage)
     EXPECT_EQ(Read("text\\DefaultTextTableDefine.h"), "made in English");
 }
 
+TEST_F(UiTool, RemovesATextThatWasSearchedFor)
+{
+    constexpr int nID = 31;
+    Start();
+    const HWND hDialog = OpenTexts();
+    const HWND hFind = m_pProgram->Child(hDialog, IDC_FIND);
+    m_pProgram->Run([=] { SetWindowTextA(hFind, "Subtitles"); });
+    m_pProgram->Answer(IDYES);
+    Press(hDialog, IDC_REMOVE);
+    EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
+    Press(hDialog, IDOK);   // the list is empty now
+    EXPECT_EQ(m_pProgram->Boxes(), std::vector<CString>());
+    EXPECT_FALSE(m_pProgram->Run([=] { return IsWindow(hDialog) || g_TextTableSet.HasID(nID); }));
+}
+
 TEST_F(UiTool, SaysWhichFileItCannotReadOrWrite)
 {
     Start();

@@ -5,6 +5,7 @@
 #include "TwLanguage.h"
 #include "TwUiButton.h"
 #include "TwUiClassIDManager.h"
+#include "TwUiFont.h"
 #include "TwUiGDISkin.h"
 #include "TwUiLayer.h"
 #include "TwUiListCtrl.h"
@@ -86,6 +87,22 @@ TEST_F(EditingView, ShowsAPageWithItsPieces)
     EXPECT_EQ(Pixel(300, 250), 0x666666u);
     g_UiUV.m_nCurTexture = -1;
     EXPECT_FALSE(pView->DrawUVPage());
+}
+
+TEST_F(EditingView, NumbersOfPiecesLookTheSameAfterOtherTexts)
+{
+    g_UiUV.m_bShowUVID = true;
+    const auto getPicture = [this] {
+        std::vector<DWORD> pixels(400 * 300);
+        pView->DrawUVPage();
+        ShowFrame();
+        D3DReadWindow(Window(), {0, 0, 400, 300}, pixels.data(), 400 * sizeof(DWORD));
+        return pixels;
+    };
+    const std::vector<DWORD> before = getPicture();
+    g_pUiFont->DrawText(0, 0, -1, -1, "@(reset)@(space=9)wide", 1);
+    ShowFrame();
+    EXPECT_TRUE(getPicture() == before);
 }
 
 TEST_F(EditingView, TextsChangeInTheirLanguage)
