@@ -35,6 +35,9 @@ bool TwUiSystem::ToggleSelection(TwUiWindow* pWindow)
     const auto nTops = std::count_if(m_selection.begin(), m_selection.end(), isTop);
     if (pWindow->m_pParent && nTops > 0 && (nTops > 1 || !IsSelected(pWindow->m_pParent)))
         return false;
+    const auto isOthers = [=](const TwUiWindow* p) { return p->m_pParent != pWindow; };
+    if (!pWindow->m_pParent && nTops == 0 && std::any_of(m_selection.begin(), m_selection.end(), isOthers))
+        return false;
     if (IsSelected(pWindow)) {
         RemoveFromSelection(pWindow);
         return true;
