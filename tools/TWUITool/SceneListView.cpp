@@ -173,6 +173,9 @@ void CSceneListView::OnSelChanged(NMHDR*, LRESULT*)
     TwUiWindow* pWindow = GetWindowOf(m_hCurrent);
     TwUiSystem* pSystem = TwUiSystem::GetInstance();
     pSystem->m_selection.clear();   // commands go to what was picked here
+    for (const HTREEITEM hItem : items)
+        if (items.size() > 1 && !pSystem->IsSelected(GetWindowOf(hItem)))   // not yet with its scene
+            pSystem->ToggleSelection(GetWindowOf(hItem));
     pSystem->SetFocusWindow(pWindow);
     CTwUiToolView::Redraw();
     CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, WPARAM(pWindow ? pWindow->GetHWnd() : 0));

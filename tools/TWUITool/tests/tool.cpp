@@ -113,7 +113,7 @@ protected:
         });
     }
     /// As the user's mouse does in the scene list.
-    void Pick(const char* szName)
+    void Pick(const char* szName, UINT nFlags = MK_LBUTTON)
     {
         const HWND hTree = m_pProgram->Child(m_pProgram->Pane(ID_PANE_SCENE_LIST), IDC_TREE);
         const RECT row = m_pProgram->Run([=] {
@@ -123,7 +123,7 @@ protected:
                 hItem = pTree->GetNextSiblingItem(hItem);
             return pTree->GetItemRect(hItem, true);
         });
-        m_pProgram->Click(hTree, row.left + 5, row.top + 5);
+        m_pProgram->Click(hTree, row.left + 5, row.top + 5, nFlags);
     }
     /// What the property pane shows, by row.
     std::map<CString, CString> GetProperties()
@@ -352,6 +352,9 @@ TEST_F(UiTool, ShiftAndClickAddsNoMoreThanWasClicked)
     EXPECT_EQ(getNames(), (Names{"OptionCaption2", "OptionCaption3"}));
     click("OptionCaption2", MK_SHIFT);
     EXPECT_EQ(getNames(), Names{"OptionCaption3"});
+    Pick("OptionCaption2");
+    Pick("OptionCaption4", MK_LBUTTON | MK_CONTROL);
+    EXPECT_EQ(getNames(), (Names{"OptionCaption2", "OptionCaption4"}));
     click("OptionCaption1", 0);
     click("OptionCaption2", MK_SHIFT);
     EXPECT_EQ(getNames(), (Names{"OptionCaption1", "OptionCaption2"}));
