@@ -45,7 +45,7 @@ private:
     void HideCellEdit();
     bool OnCellKey(UINT nKey);
 
-    const bool m_bChoose;   // OK takes the selected text for a control
+    const bool m_bChoose;                            // OK takes the selected text for a control
     const CTextTableSet m_Before = g_TextTableSet;   // "Cancel" returns to it
     CListCtrl m_List;
     CEdit m_CellEdit;

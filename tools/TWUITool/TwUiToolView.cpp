@@ -256,7 +256,7 @@ void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
     if (nFlags & MK_SHIFT) {
         TwUiWindow* pWindow = system.WindowFromPoint(point);
         TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
-        // What was clicked before joins in, but no scene joins controls: it would bring all of its own.
+        // What was clicked before joins in; a scene only joins scenes, since it brings all its controls.
         if (pWindow && pFocus && system.m_selection.empty() && !pFocus->m_pParent == !pWindow->m_pParent)
             system.ToggleSelection(pFocus);
         system.ToggleSelection(pWindow);

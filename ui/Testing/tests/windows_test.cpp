@@ -209,7 +209,7 @@ TEST_F(Windows, SelectionKeepsLayersAndControlsApart)
     EXPECT_TRUE(system.m_selection.empty());
     EXPECT_FALSE(system.GetFocusWindow());
 
-    system.SelectInRect(10, 10, 60, 60);   // inside the layer, touching both buttons
+    system.SelectInRect(10, 10, 60, 60);          // inside the layer, touching both buttons
     EXPECT_FALSE(system.ToggleSelection(pTwo));   // which would move without them
     EXPECT_EQ(system.m_selection, (std::vector<TwUiWindow*>{pButton, pOther}));
     system.ResizeSelection(1, 5, 0);
