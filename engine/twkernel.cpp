@@ -479,10 +479,10 @@ void CTwKernel::RenderAlphaScene(bool bParticles)
 {
     DrawScene(true, [this, bParticles] {
         RenderAlphaObjectList();
-        if (m_pImageProcess && m_pWater->ResetChanged())
-            m_pImageProcess->CaptureBackBuffer(m_pDevice.get());
         if (!bParticles)
             return;
+        if (m_pImageProcess && (m_pWater->ResetChanged() || !m_pActiveCamera->GetAlphaList().empty()))
+            m_pImageProcess->ExpireCapture();
         if (m_pRenderCallback)
             m_pRenderCallback->Draw(m_pDevice.get());
         RenderParticleObjectList();

@@ -67,3 +67,18 @@ TEST(ImageProcess, EachCameraFindsItsOwnViewCaptured)
     kernel.ClearRenderCallback();
     EXPECT_EQ(reader.middles, (std::vector<DWORD>{0x0000FF, 0x00FF00}));
 }
+
+TEST(ImageProcess, EffectsFindTranslucentObjectsCaptured)
+{
+    EngineScene scene;
+    CTwKernel& kernel = scene.Kernel();
+    const int nBox = kernel.CreateStaticObjectFromSkin(scene.BoxSkin(400, {0, 1, 0, 1}));
+    kernel.GetObject(nBox)->SetAlphaBlend(true);
+    kernel.GetObject(nBox)->SetAlpha(0.5f);
+    CaptureReader reader;
+    kernel.SetRenderCallback(&reader);
+    scene.Frame({{nBox, {0, 0, 0}}});
+    kernel.ClearRenderCallback();
+    ASSERT_EQ(reader.middles.size(), 1u);
+    EXPECT_GT(reader.middles[0] & 0x00FF00, 0x004000u);
+}
