@@ -355,7 +355,7 @@ D3DXVECTOR3 CQmCameraObject::RiseIntoView(const D3DXVECTOR3& vPlace, const D3DXV
 void CQmCameraObject::Follow()
 {
     constexpr float fShoulders = 140, fSmoothStep = 20, fFieldOfView = 0.4f, fUsualDistance = 1000, fSlide = 0.1f;
-    constexpr float fLevel = 0.17f, fTiltPerLift = 0.006f;   // while it looks ahead over men, he stands lower in the picture
+    constexpr float fLevel = 0.17f, fTiltPerLift = 0.006f, fMostTilt = 0.12f;   // while it looks ahead, he stands lower in the picture
     int nYaw = 0;
     bool bMoved = false;
     Turn(&nYaw, &bMoved);
@@ -396,9 +396,8 @@ void CQmCameraObject::Follow()
     CTwCross& frame = m_pEventCamera->GetWorkFrame();
     Place(frame, RiseIntoView(m_vSmoothEye, aim));
     m_bGlides = true;
-    const D3DXVECTOR3 way = frame.GetPosition() - aim;
-    const float fHigh = way.y / m_fDistance - fLevel, fMost = m_nLift * fTiltPerLift;
-    const float fTilt = std::max(std::min(fHigh, 2 * fMost - fHigh), 0.0f);   // from above a hill it would lose him, and see no farther
+    const float fHigh = (frame.GetPosition().y - aim.y) / m_fDistance;
+    const float fTilt = std::clamp(fHigh - fLevel, 0.0f, std::min(m_nLift * fTiltPerLift, fMostTilt));
     frame.LookAt(aim + D3DXVECTOR3(0, m_fDistance * fTilt, 0), &UPWARDS);
 }
 

@@ -161,7 +161,7 @@ TEST_F(Camera, SeesHimAndWhatStrikesFarAhead)
     CQmGameObject& man = *ToUnit(Troop("Company").GetUnit(0));
     const D3DXVECTOR3 strike = Hero().m_Cross.GetPosition() + D3DXVECTOR3(-GetWay().z, 0, GetWay().x) * 5;
     for (int i = 0; i < 200; ++i) {
-        const D3DXVECTOR3 behind = Hero().m_Cross.GetPosition() + GetWay() * 0.1f;
+        const D3DXVECTOR3 behind = Hero().m_Cross.GetPosition() + GetWay() * 0.06f;
         man.PlaceOnWorld(behind.x, behind.z);
         Get().LookAhead(strike);
         Run(1);
@@ -169,6 +169,8 @@ TEST_F(Camera, SeesHimAndWhatStrikesFarAhead)
     constexpr float fHalfPicture = 0.2f, fGroundFarAhead = -0.1f;
     EXPECT_GT(std::asin(GetWay().y / 1000), 0.24f);   // over the man's head
     EXPECT_GT(std::asin(Get().m_Cross.m_ZVector.y) + fHalfPicture, fGroundFarAhead);
+    const D3DXVECTOR3 chest = GetWay() + D3DXVECTOR3(0, 40, 0);
+    EXPECT_LT(std::asin(Get().m_Cross.m_ZVector.y) + std::asin(chest.y / Length(chest)), fHalfPicture * 0.9f);
     const D3DXVECTOR3 way = strike - GetEye();
     EXPECT_NEAR(std::atan2(way.x, way.z), std::atan2(Get().m_Cross.m_ZVector.x, Get().m_Cross.m_ZVector.z), 0.1f);
 }
