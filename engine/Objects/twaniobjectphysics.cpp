@@ -142,9 +142,9 @@ void CTwAniObject::UnlinkRagdoll(const D3DXVECTOR3* pVelocity)
     if (!TwAssert(m_nRagdollLinkActor != -1, "0 && \"Duplicate Unlink Ragdoll\"") || m_nRagdollLinkActor >= int(m_BoneActors.size()))
         return;
     CTwPhysicsActorBase& linkActor = *m_BoneActors[m_nRagdollLinkActor];
-    linkActor.SetKinematic(false);
     D3DXVECTOR3 direction;
-    linkActor.GetLinearVelocity(direction);
+    linkActor.GetLinearVelocity(direction);   // letting go stops it
+    linkActor.SetKinematic(false);
     const float fSpeed = D3DXVec3Length(&direction) * fUnitsPerMetre;
     const float fKick = fSpeed > 0 ? std::clamp(fSpeed, fSlowestKick, fFastestKick) / fSpeed : 1;   // a resting one is not kicked
     D3DXVec3Normalize(&direction, &direction);

@@ -10,11 +10,13 @@
 #include "QmLiquidObject.h"
 #include "QmProjectile.h"
 #include "QmSecondJob.h"
+#include "QmTextTable.h"
 #include "QmWorld.h"
 #include "battlefield.h"
 #include "twclothobject.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
+#include "twmesh.h"
 #include "twobject.h"
 #include "twobjectmessages.h"
 #include "twparticle.h"
@@ -22,6 +24,7 @@
 #include "winkeys.h"
 
 #include <climits>
+#include <cstring>
 #include <functional>
 
 /// Units under orders of the test. The hero stands at (5000, 5000) and looks along +z.
@@ -99,6 +102,47 @@ TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
     Run(200);
     EXPECT_GT(raider.m_nDeathCount, 0);
     EXPECT_GT(Hero().m_nOrb, 0);   // the orb has reached him
+}
+
+TEST_F(Units, EachBlowOfAQuickChainHits)
+{
+    Start();
+    CQmGameObject& raider = Make(RAIDER, ENEMIES, 5000, 5130);
+    raider.m_nHP = raider.m_nMaxHP = 10000;
+    std::string hits;
+    for (int i = 0; i < 90; ++i) {
+        SetKeyDown('J', i % 8 < 4);
+        raider.PlaceOnWorld(Hero().m_Cross.m_Position.x, Hero().m_Cross.m_Position.z + 130);
+        const int nBefore = raider.m_nHP, nBlow = Hero().GetCurAniIndex();
+        Run(1);
+        if (raider.m_nHP < nBefore)
+            hits += std::to_string(nBlow);
+    }
+    EXPECT_EQ(hits, "012012");
+}
+
+TEST_F(Units, TheChainThatGreyfordTeachesThrowsMenUp)
+{
+    Start();
+    const std::string notice = GetTableText(2023);
+    std::string keys;
+    for (size_t n = notice.find("@btn_"); n != std::string::npos; n = notice.find("@btn_", n + 1))
+        keys += notice[n + 5] == 'x' ? 'J' : 'I';
+    for (const int nHeld : {4, 10}) {
+        CQmGameObject& raider = Make(RAIDER, ENEMIES, Hero().m_Cross.m_Position.x, Hero().m_Cross.m_Position.z + 130);
+        raider.m_nHP = raider.m_nMaxHP = 1000;
+        for (const char nKey : keys) {
+            Press(nKey, nHeld);
+            Run(nHeld);
+        }
+        float fHighest = 0;
+        for (int i = 0; i < 100; ++i) {
+            Run(1);
+            fHighest = std::max(fHighest, raider.m_Cross.m_Position.y);
+        }
+        EXPECT_GT(fHighest, 200) << keys << ' ' << nHeld;
+        raider.m_bDelete = true;
+    }
 }
 
 TEST_F(Units, TheHeroStrikesWhileHisPlayerLooksAround)
@@ -313,6 +357,9 @@ TEST_F(Units, TheHeroGrabsThrowsAndGetsOrbsSpent)
     EXPECT_EQ(raider.m_nRagdollState, 2);
     EXPECT_EQ(raider.m_nHP, 0);
     Run(120);
+    TwOBB body;
+    Kernel().GetObject(raider.m_nObjectIndex)->GetBox(&body);
+    EXPECT_GT(body.vCenter.z, Hero().m_Cross.m_Position.z + 500) << "he has flown far";
     EXPECT_GT(Hero().m_nOrb, 0);   // his orb has reached the hero
 
     Hero().AddOrb(1200 - Hero().m_nOrb);
@@ -718,6 +765,32 @@ TEST_F(Units, TheFallenStayDown)
     for (const CQmGameObject* pUnit : {&dying, static_cast<CQmGameObject*>(&Hero())}) {
         EXPECT_EQ(pUnit->GetCurAniType(), ANI_KNOCKED_DOWN);
         EXPECT_GT(pUnit->m_nDeathCount, 0);
+    }
+}
+
+TEST_F(Units, TheShieldsOfTheFallenLieOnTheGround)
+{
+    Start();
+    for (const int nIndex : {0, 1, 2, 3, 4}) {
+        CQmGameObject& spearman = Make(SPEARMAN, FRIENDS, 5000, 5400);
+        spearman.ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+        spearman.ChangeAnimation(ANI_DEATH, nIndex, 0, true);
+        Run(100);
+        RenderGame();
+        float fLowest = 1000;
+        for (int i = 0; i < Kernel().GetPoolSize(); ++i) {
+            CTwObject* pObject = Kernel().GetObject(i);
+            TwOBB box;
+            if (!pObject || pObject->GetParent() != spearman.m_nObjectIndex || !pObject->GetMesh() ||
+                !std::strstr(pObject->GetMesh()->GetFileName(), "Shield") || !pObject->GetBox(&box))
+                continue;
+            box.ComputeCorners();
+            for (const D3DXVECTOR3& corner : box.vCorner)
+                fLowest = std::min(fLowest, corner.y);
+        }
+        EXPECT_NEAR(fLowest, -4, 5) << nIndex;   // a corner of the box around its rim
+        spearman.m_bDelete = true;
+        Run(1);
     }
 }
 
