@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <set>
 #include <stdexcept>
 
 #include "QmEventCamera.h"
@@ -17,6 +18,7 @@ void MakeCameras(const std::filesystem::path& source, Output& output)
     if (std::filesystem::exists(saved) && !camera.Load(ToDrivePath(saved.string()).c_str()))
         throw std::runtime_error(saved.string() + " cannot be read");
     Script script(source / "cameras.txt");
+    std::set<int> written;
     while (!script.IsEnd()) {
         if (!script.Accept("sequence"))
             script.Fail("sequence is missing");
@@ -32,10 +34,16 @@ void MakeCameras(const std::filesystem::path& source, Output& output)
             return a.vEye == b.vEye && a.vView == b.vView && a.nDuration == b.nDuration;
         };
         const CQmEventCamera::Sequence& other = camera.GetSequence(nNumber);
-        if (other.empty())
+        if (other.empty()) {
             camera.SetSequence(nNumber, stations);
-        else if (!std::equal(other.begin(), other.end(), stations.begin(), stations.end(), isSame))
-            std::printf("cameras.txt: a sequence %d is unused, since there is another one, there or in default.cam\n", nNumber);
+            written.insert(nNumber);
+        } else if (!std::equal(other.begin(), other.end(), stations.begin(), stations.end(), isSame)) {
+            std::printf("cameras.txt: a sequence %d is unused, since ", nNumber);
+            if (written.count(nNumber))
+                std::printf("the text has an earlier one; give it another number\n");
+            else
+                std::printf("%s has another one; change that in the game, or delete the file with all its flights\n", saved.c_str());
+        }
     }
     output.PutSaved("data/default.cam", [&](const char* szPath) { return camera.Save(szPath); });
 }

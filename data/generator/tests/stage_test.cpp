@@ -50,11 +50,14 @@ TEST_F(StageFiles, FlightsOfTheGameAndOfTheTextComeTogether)
     game.SetSequence(1, {{.vEye = {1, 0, 0}, .vView = {0, 0, 1}, .nDuration = 60}});
     ASSERT_TRUE(game.Save(Drive("default.cam").c_str()));
     Write("data/default.cam", Read("default.cam"));   // from where it was copied
-    Write("cameras.txt", "sequence 1 station 2 0 0  0 0 1  60\nsequence 2 station 3 0 0  0 0 1  60\n");
+    Write("cameras.txt", "sequence 1 station 2 0 0  0 0 1  60\nsequence 2 station 3 0 0  0 0 1  60\n"
+                         "sequence 2 station 4 0 0  0 0 1  60\n");
     Output output(m_Folder, m_Folder);
     testing::internal::CaptureStdout();
     MakeCameras(m_Folder, output);
-    EXPECT_NE(testing::internal::GetCapturedStdout().find("a sequence 1 is unused"), std::string::npos);
+    const std::string said = testing::internal::GetCapturedStdout();
+    EXPECT_NE(said.find("a sequence 1 is unused, since " + Linux("default.cam")), std::string::npos) << said;
+    EXPECT_NE(said.find("a sequence 2 is unused, since the text"), std::string::npos) << said;
     CQmEventCamera both;
     ASSERT_TRUE(both.Load(Drive("data/default.cam").c_str()));
     EXPECT_EQ(both.GetSequence(1).at(0).vEye.x, 1);
