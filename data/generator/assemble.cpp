@@ -5,11 +5,13 @@
 #include <cstdio>
 #include <fstream>
 #include <iterator>
+#include <sstream>
 #include <stdexcept>
 
 #include "TwLanguage.h"
 #include "maker.h"
 #include "twfilestream.h"
+#include "versions.h"
 #include "winpath.h"
 #include "wintext.h"
 
@@ -39,10 +41,19 @@ int GetCodePage(const fs::path& name, const std::string& content)
     return bJapanese ? CP_JAPANESE : text.starts_with("text/ENG/") ? CP_WESTERN : CP_KOREAN;
 }
 
-/// Korean and Japanese letters have a byte that high in UTF-8. Without one, a word of a code page may look like it.
-bool IsUtf8Line(std::string_view line)
+/// The first line in UTF-8 that a text in a code page holds; 0: none. Read in the code page it would become other letters.
+int FindUtf8Line(const std::string& content, int nCodePage)
 {
-    return IsUtf8(line) && std::any_of(line.begin(), line.end(), [](unsigned char c) { return c >= 0xE0; });
+    std::istringstream lines(content);
+    int nLine = 1;
+    for (std::string line; std::getline(lines, line); ++nLine) {
+        const std::string encoded = EncodeText(line, nCodePage);
+        if (IsUtf8(line) && encoded != line && ToUtf8(encoded, nCodePage) == line)
+            return nLine;
+    }
+    return 0;
+}
+
 }
 
 void AssembleFiles(const fs::path& source, Output& output)
@@ -58,30 +69,24 @@ void AssembleFiles(const fs::path& source, Output& output)
         std::ifstream file(source / name, std::ios::binary);
         const std::string content(std::istreambuf_iterator<char>(file), {}), text = ConvertForSources(name, content);
         const auto write = [&](CTwDataStream& stream) { stream.Write(text.data(), DWORD(text.size()), 1); };
-        if (text != content && TwSaveStream(ToDrivePath((source / name).string()).c_str(), write))
+        if (text != content && IsOwnChange(source, name) && TwSaveStream(ToDrivePath((source / name).string()).c_str(), write))
             std::printf("brought to UTF-8, as all sources are: %s\n", (source / name).c_str());
         output.PutSource("data/" + name.generic_string(), ConvertForPrograms(name, text));
     }
 }
 
-const Maker FILES("assemble", AssembleFiles);
-
-}
+static const Maker FILES("assemble", AssembleFiles);
 
 std::string ConvertForSources(const fs::path& name, const std::string& content)
 {
     const int nCodePage = GetCodePage(name, content);
     if (!nCodePage || IsUtf8(content))
         return content;
-    std::string text;
-    for (size_t nStart = 0, nEnd; nStart < content.size(); nStart = nEnd) {
-        nEnd = std::min(content.find('\n', nStart), content.size() - 1) + 1;
-        const std::string line = content.substr(nStart, nEnd - nStart), utf8 = IsUtf8Line(line) ? line : ToUtf8(line, nCodePage);
-        if (utf8 != line && EncodeText(utf8, nCodePage) != line)   // no text after all, or with letters that only programs can write
-            return content;
-        text += utf8;
-    }
-    return text;
+    if (const int nLine = FindUtf8Line(content, nCodePage))
+        throw std::runtime_error(name.string() + ", line " + std::to_string(nLine) + ": is UTF-8, but other lines are in code page " +
+                                 std::to_string(nCodePage) + "; save all as UTF-8");
+    const std::string text = ToUtf8(content, nCodePage);
+    return EncodeText(text, nCodePage) == content ? text : content;   // else it is no text, or has letters that only programs can write
 }
 
 std::string ConvertForPrograms(const fs::path& name, const std::string& content)

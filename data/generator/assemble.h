@@ -2,9 +2,14 @@
 #include <filesystem>
 #include <string>
 
+#include "output.h"
+
 /// What programs find in place of a hand-written file; the name is relative to the source folder.
 std::string ConvertForPrograms(const std::filesystem::path& name, const std::string& content);
 
-/// The UTF-8 of a text that a tool has saved in the code page of its language: else every line would differ from what others have.
-/// Lines that were added to it as UTF-8 stay.
+/// The UTF-8 of a text that a tool has saved in the code page of its language. One that holds both is refused.
 std::string ConvertForSources(const std::filesystem::path& name, const std::string& content);
+
+/// Puts the hand-written files into the start folder. Those that the user has just copied to the sources are brought to UTF-8 there,
+/// else every line would differ from what others have. Committed ones stay: a changed one would be in the way of the next fetch.
+void AssembleFiles(const std::filesystem::path& source, Output& output);

@@ -9,9 +9,8 @@
 #include <stdexcept>
 
 #include "twdatastream.h"
+#include "versions.h"
 #include "winpath.h"
-#include "winsystem.h"
-#include "wintext.h"
 
 namespace {
 
@@ -25,15 +24,6 @@ std::optional<std::vector<BYTE>> ReadBytes(const std::filesystem::path& path)
     if (!file)
         return std::nullopt;
     return std::vector<BYTE>(std::istreambuf_iterator<char>(file), {});
-}
-
-/// Whether the version control of that folder holds the file as it is, under whatever name. Without version control it doesn't.
-bool IsVersioned(const std::filesystem::path& file, const std::filesystem::path& folder)
-{
-    constexpr char szFindContent[] = "cd \"$0\" && git cat-file -e $(git hash-object \"$1\")";
-    int nExitCode = 1;
-    const std::string path = FromUtf8(std::filesystem::absolute(file).string());
-    return RunProgram("sh", {"-c", szFindContent, FromUtf8(folder.string()), path}, nullptr, "/dev/null", &nExitCode) && nExitCode == 0;
 }
 
 /// The same for files that belong together: those of one name, such as a map and its triggers, and the tables of all languages.
@@ -101,8 +91,8 @@ bool Output::IsChanged(const std::string& name) const
 
 bool Output::IsShared(const std::string& name) const
 {
-    const std::filesystem::path file = m_Folder / name, source = m_Source / std::filesystem::path(name).lexically_relative("data");
-    return ReadBytes(source) == ReadBytes(file) || IsVersioned(file, m_Source);
+    const std::filesystem::path file = m_Folder / name, source = std::filesystem::path(name).lexically_relative("data");
+    return ReadBytes(m_Source / source) == ReadBytes(file) || WasCommitted(m_Source, source, file);
 }
 
 std::string Output::FindChangedPartner(const std::string& name) const
@@ -130,8 +120,10 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
     if (old && GetHash(*old) == nHash)
         return;
     const bool bBoth = !m_Earlier.count({name, nHash});
-    if (old && bBoth && IsChanged(name) && IsShared(name))
-        m_Earlier.emplace(name, GetHash(*old));   // it was copied to the sources, which went on from there before a build saw it
+    if (old && bBoth && IsChanged(name) && IsShared(name)) {   // copied to the sources, which went on before a build saw it
+        std::printf("replaced, since the sources had it and went on from there: %s\n", path.c_str());
+        m_Earlier.emplace(name, GetHash(*old));
+    }
     if (old && IsChanged(name)) {
         std::printf("kept, since it was changed%s: %s\n", bBoth ? SOURCE_CHANGED : "", path.c_str());
         const auto made = m_Earlier.lower_bound({name, 0});

@@ -36,7 +36,7 @@ private:
     using Hash = unsigned long long;
     static Hash GetHash(const std::vector<BYTE>& bytes);
     bool IsChanged(const std::string& name) const;                   // by a person
-    bool IsShared(const std::string& name) const;                    // the sources have it, or their version control has
+    bool IsShared(const std::string& name) const;                    // the sources have it, or had it in a commit
     std::string FindChangedPartner(const std::string& name) const;   // a changed file that belongs to it; empty: none
     void Replace(const std::string& name, const std::vector<BYTE>& bytes);
     void Write(const std::filesystem::path& path, std::string_view bytes) const;   // all of it or nothing

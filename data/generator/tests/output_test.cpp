@@ -32,6 +32,11 @@ protected:
             said += line.substr(line.rfind('/') + 1) + (line.find("its source has changed") == std::string::npos ? " " : " both ");
         return said;
     }
+
+    bool Git(const std::string& arguments) const
+    {
+        return system(("cd " + m_Folder + " && git -c user.name=me -c user.email=me@here " + arguments).c_str()) == 0;
+    }
 };
 
 TEST_F(StartFolder, KeepsWhatAPersonChangedAndReplacesWhatAStoppedBuildLeft)
@@ -74,18 +79,47 @@ TEST_F(StartFolder, TellsUntilBothAreTheSameThatTheSourceOfAChangedFileHasChange
         EXPECT_EQ(Build({{"a.txt", "mine and theirs"}, {"b.txt", "theirs"}}), "a.txt b.txt both ");
 }
 
-TEST_F(StartFolder, GoesOnWithTheSourcesThatAChangeWasCopiedToBeforeOthersChangedThem)
+TEST_F(StartFolder, GoesOnWithTheSourcesThatAChangeWasCommittedToBeforeOthersChangedThem)
 {
-    const auto commit = [this] { return system(("cd " + m_Folder + " && git init -q && git add a.txt").c_str()) == 0; };
-    Build({{"a.txt", "first"}});
-    Write("a.txt", "mine");
-    if (!commit())
+    if (!Git("init -q"))
         GTEST_SKIP() << "needs git";
-    EXPECT_EQ(Build({{"a.txt", "mine and theirs"}}), "");
-    EXPECT_EQ(Read("a.txt"), "mine and theirs");
-    Write("a.txt", "mine");   // back to what it was
-    EXPECT_EQ(Build({{"a.txt", "mine and theirs"}}), "a.txt ");
-    EXPECT_EQ(Read("a.txt"), "mine");
+    const std::string file = "data/a.txt", source = "a.txt";
+    const auto copy = [&](const std::string& text) {
+        Write(file, text);
+        Write(source, text);
+        EXPECT_TRUE(Git("add a.txt"));
+    };
+    Build({{file, "first"}});
+    copy("given up");
+    Write(source, "theirs");
+    EXPECT_EQ(Build({{file, "theirs"}}), "a.txt both ") << "no commit has it";
+    EXPECT_EQ(Read(file), "given up");
+    copy("mine");
+    EXPECT_TRUE(Git("commit -qm mine"));
+    Write(source, "mine and theirs");
+    EXPECT_EQ(Build({{file, "mine and theirs"}}), "a.txt ") << "names what it replaces";
+    EXPECT_EQ(Read(file), "mine and theirs");
+    Write(file, "mine");   // back to what it was
+    EXPECT_EQ(Build({{file, "mine and theirs"}}), "a.txt ");
+    EXPECT_EQ(Read(file), "mine");
+}
+
+TEST_F(StartFolder, BringsOnlyTheUsersOwnChangesOfTheSourcesToUtf8)
+{
+    if (!Git("init -q"))
+        GTEST_SKIP() << "needs git";
+    const std::string korean = "여울", old = "text/KOR/old_KOR.txt", mine = "text/KOR/mine_KOR.txt", fresh = "text/KOR/new_KOR.txt";
+    Write("source/" + old, korean);
+    Write("source/" + mine, "");
+    EXPECT_TRUE(Git("add source") && Git("commit -qm theirs"));
+    Write("source/" + mine, korean);
+    Write("source/" + fresh, korean);
+    Output output(Linux("run"), Linux("source"));
+    AssembleFiles(Linux("source"), output);
+    for (const std::string& name : {old, mine, fresh}) {
+        EXPECT_EQ(Read("source/" + name), name == old ? korean : ToUtf8(korean)) << name;
+        EXPECT_EQ(Read("run/data/" + name), korean) << name;
+    }
 }
 
 TEST_F(StartFolder, KeepsFilesTogetherThatBelongTogether)
@@ -112,31 +146,34 @@ TEST_F(StartFolder, KeepsFilesTogetherThatBelongTogether)
     }
 }
 
-// Sources are UTF-8. What a tool saved may be copied there, and lines may be added to it.
+// Sources are UTF-8. What a tool saved may be copied there.
 TEST(SourceTexts, ReachProgramsInTheirCodePage)
 {
     const std::string korean = "여울", source = ToUtf8(korean), mountain = ToUtf8("山"), japanese = FromUtf8(mountain, CP_JAPANESE);
-    const std::string sword = "칼";   // would be another letter in UTF-8
+    const std::string sword = "칼";   // would be another letter in UTF-8, but one that the code page lacks
+    const std::string sum = ToUtf8("5 × 3 °");
     const struct
     {
         const char* szName;
-        std::string text, source;
-        std::optional<std::string> made;   // none: refused
+        std::string text;
+        std::optional<std::string> source, made;   // none: refused
     } cases[] = {
         {"text/KOR/a_KOR.txt", source, source, korean},
         {"text/KOR/a_KOR.txt", korean, source, korean},
-        {"text/KOR/a_KOR.txt", korean + "\n" + sword + "\n" + source, source + "\n" + ToUtf8(sword) + "\n" + source,
-         korean + "\n" + sword + "\n" + korean},
+        {"text/KOR/a_KOR.txt", korean + "\n" + sword, source + "\n" + ToUtf8(sword), korean + "\n" + sword},
+        {"text/KOR/a_KOR.txt", source + "\n" + sum, source + "\n" + sum, korean + "\n" + FromUtf8(sum)},
+        {"text/KOR/a_KOR.txt", korean + "\n" + source, {}, {}},
+        {"text/KOR/a_KOR.txt", korean + "\n" + sum, {}, {}},
         {"text/KOR/a_KOR.txt", source + "\xC3\xA9", source + "\xC3\xA9", {}},   // e with an accent
         {"text/JPN/a_JPN.txt", mountain, mountain, japanese},
         {"text/JPN/a_JPN.txt", japanese, mountain, japanese},
         {"text/JPN/a_JPN.txt", source, source, {}},
     };
     for (const auto& c : cases) {
-        const std::string text = ConvertForSources(c.szName, c.text);
-        std::optional<std::string> made;
+        std::optional<std::string> text, made;
         try {
-            made = ConvertForPrograms(c.szName, text);
+            text = ConvertForSources(c.szName, c.text);
+            made = ConvertForPrograms(c.szName, *text);
         } catch (const std::runtime_error&) {}
         EXPECT_EQ(text, c.source) << c.szName << ' ' << &c - cases;
         EXPECT_EQ(made, c.made) << c.szName << ' ' << &c - cases;
