@@ -207,12 +207,12 @@ public:
             prop.SetPosition(place.x, fGround, place.z);
             if (m_Doc.m_Props.IsNameUsed(prop.szName))
                 prop.szName[0] = 0;   // triggers know props by their names
-            m_Doc.m_Props.NameSettings(prop);
             if (m_Doc.m_Props.IsIDUsed(prop.nID))
                 prop.nID = -1;
             if (CTwMapProp* pNew = m_Doc.m_Props.AddProp(prop))
                 pasted.push_back(pNew);
         }
+        m_Doc.m_Props.NameSettings(pasted);
         m_Doc.StampFootprints(pasted);
         if (!pasted.empty())
             m_Doc.CheckPoint(PART_PROP);

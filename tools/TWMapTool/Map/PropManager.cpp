@@ -684,19 +684,27 @@ std::vector<std::string> TWPropManager::GetSelectedNames() const
     return names;
 }
 
-void TWPropManager::NameSettings(CTwMapProp& prop) const
+static bool HasSettings(const CTwMapProp& prop)
 {
-    const bool bSettings = *prop.szText || std::any_of(std::begin(prop.nParam), std::end(prop.nParam), [](int n) { return n != 0; });
-    if (!bSettings || *prop.szName)
-        return;
+    return *prop.szText || std::any_of(std::begin(prop.nParam), std::end(prop.nParam), [](int n) { return n != 0; });
+}
+
+void TWPropManager::NameSettings(const std::vector<CTwMapProp*>& props) const
+{
     std::unordered_set<std::string_view> taken;
     for (const List* pList : {&m_Props, &m_Billboards})
         for (const auto& pProp : *pList)
             taken.insert(pProp->szName);
-    std::string name;
-    for (int i = 0; name.empty() || taken.contains(name) || m_IsNameKept(name.c_str()); ++i)
-        name = "Prop" + std::to_string(i);
-    strcpy(prop.szName, name.c_str());
+    int nNext = 0;
+    for (CTwMapProp* pProp : props) {
+        if (!HasSettings(*pProp) || *pProp->szName)
+            continue;
+        std::string name;
+        do
+            name = "Prop" + std::to_string(nNext++);
+        while (taken.contains(name) || m_IsNameKept(name.c_str()));
+        strcpy(pProp->szName, name.c_str());
+    }
 }
 
 std::vector<std::pair<int, int>> TWPropManager::CountSkinUse() const

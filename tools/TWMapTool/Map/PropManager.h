@@ -107,8 +107,8 @@ public:
     bool IsIDUsed(int nID) const;
     bool IsNameUsed(const char* szName) const;
     std::vector<std::string> GetSelectedNames() const;
-    /// Gives a prop with a text or settings a name when it has none: the map file keeps them for named props only.
-    void NameSettings(CTwMapProp& prop) const;
+    /// Gives those with a text or settings a name when they have none: the map file keeps them for named props only.
+    void NameSettings(const std::vector<CTwMapProp*>& props) const;
     const std::vector<std::unique_ptr<CTwMapProp>>& GetProps() const { return m_Props; }
     const std::vector<std::unique_ptr<CTwMapProp>>& GetBillboards() const { return m_Billboards; }
     std::vector<std::pair<int, int>> CountSkinUse() const;   // type ids, ascending, and how many have them

@@ -172,10 +172,9 @@ void ChangeSettings(Doc& doc, Change change)
 {
     if (!First(doc))
         return;
-    for (CTwMapProp* pProp : doc.m_Props.GetSelection()) {
+    for (CTwMapProp* pProp : doc.m_Props.GetSelection())
         change(*pProp);
-        doc.m_Props.NameSettings(*pProp);
-    }
+    doc.m_Props.NameSettings(doc.m_Props.GetSelection());
     ChangeProp(doc);
     ShowAgain(ITEM_PROP_NAME);
 }
@@ -203,7 +202,7 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
         AfxMessageBox("There is a Prop using same name.\r\nRecover to the last saved setting.", MB_ICONERROR);
         return;
     }
-    doc.m_Props.NameSettings(renamed);
+    doc.m_Props.NameSettings({&renamed});
     doc.m_History.GetOpen(UNDO_PROP).OtherTexts = doc.m_Triggers.FindTexts(REFERENCE_PROP, renamed.szName);
     if (doc.Rename(REFERENCE_PROP, pProp->szName, renamed.szName))
         ChangeProp(doc);

@@ -451,6 +451,8 @@ TEST_F(MapToolPanes, AllSelectedPropsChangeInOneStep)
     const auto getSetting = [](const CTwMapProp& prop) { return prop.nParam[0]; };
     Type(ID_PANE_PROPERTIES, ITEM_PROP_SETTING, "5");
     EXPECT_EQ(get(getSetting), std::pair(5, 5));
+    const auto [first, second] = get([](const CTwMapProp& prop) { return std::string(prop.szName); });
+    EXPECT_TRUE(!first.empty() && !second.empty() && first != second) << first << ", " << second;
     const HWND hDialog = OpenDialog(ITEM_PROP_SIZE, "Prop setting");
     for (const UINT nField : {IDC_SCALE_TURN, IDC_SCALE_X}) {
         program.Click(program.Child(hDialog, nField), 5, 5);

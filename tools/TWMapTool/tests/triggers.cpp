@@ -608,7 +608,7 @@ TEST_F(TriggerEditor, NewThingsDoNotTakeTheNamesOfThoseThatAreGone)
         EXPECT_STREQ(Doc().m_Paths.GetLines()[0].szName, "Path1");
         CTwMapProp prop;
         prop.nParam[0] = 1;
-        Doc().m_Props.NameSettings(prop);
+        Doc().m_Props.NameSettings({&prop});
         EXPECT_STREQ(prop.szName, "Prop1");
     });
 }
