@@ -23,5 +23,5 @@ void StopAtGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest);
 /// After a drag: it slides along the ground, also over hills.
 void KeepOverGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest);
 
-/// Whether the line passes through the box, or at most fMargin beside it. The box stands in the frame.
+/// Whether the line passes through the box, or at most fMargin beside it, not above or below. The box stands in the frame.
 bool RayHitsBox(const TwPickRay& ray, const CTwCross& frame, const AABB& box, float fMargin);

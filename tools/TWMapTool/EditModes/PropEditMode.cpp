@@ -26,10 +26,11 @@ public:
     {
         if (nFlags & MK_RBUTTON)
             return true;
-        const TwTerrainHit hit = Pick(point);
+        const bool bPlaces = m_Doc.m_Props.HasPreview();
+        const TwTerrainHit hit = bPlaces ? Pick(point) : m_Doc.m_Grid.PickCell(GetRay(point));   // never snapped
         if (!hit)
             return false;
-        if (!m_Doc.m_Props.HasPreview())
+        if (!bPlaces)
             return SelectAt(nFlags, point, hit);
         Place(hit);
         return true;

@@ -367,15 +367,19 @@ void TWPropManager::SelectInRect(float x0, float z0, float x1, float z1, bool bB
             Select(pProp.get());
 }
 
-/// Three corners for each triangle.
-static std::vector<D3DXVECTOR3> GetTriangles(const CTwMesh& mesh)
+const std::vector<D3DXVECTOR3>& TWPropManager::GetTriangles(const CTwMapProp& prop)
 {
-    std::vector<D3DXVECTOR3> corners;
-    for (int i = 0; i < mesh.GetSubMeshCount(); ++i) {
+    static const std::vector<D3DXVECTOR3> none;
+    const CTwObject* pObject = Kernel().GetObject(prop.nObject);
+    if (!pObject || !pObject->GetMesh())
+        return none;
+    const auto [kind, bNew] = m_Triangles.try_emplace(prop.nTypeID);
+    std::vector<D3DXVECTOR3>& corners = kind->second;
+    for (int i = 0; bNew && i < pObject->GetMesh()->GetSubMeshCount(); ++i) {
         D3DXVECTOR3* pPositions = nullptr;
         WORD* pFaces = nullptr;
         int nPositions = 0, nFaces = 0;
-        mesh.GetStreamBuffer(i, &pPositions, &pFaces, &nPositions, &nFaces);
+        pObject->GetMesh()->GetStreamBuffer(i, &pPositions, &pFaces, &nPositions, &nFaces);
         const std::unique_ptr<D3DXVECTOR3[]> positions(pPositions);
         const std::unique_ptr<WORD[]> faces(pFaces);
         for (int n = 0; n < nFaces * 3; ++n)
@@ -384,54 +388,75 @@ static std::vector<D3DXVECTOR3> GetTriangles(const CTwMesh& mesh)
     return corners;
 }
 
-/// To where the ray meets the prop's surface, in lengths of its direction; FLT_MAX: it doesn't.
-float TWPropManager::GetDistance(const TwPickRay& ray, const CTwMapProp& prop, const CTwCross& frame)
+/// To where the ray meets the triangles that stand in the frame, in lengths of its direction; FLT_MAX: it doesn't.
+static float GetDistance(const TwPickRay& ray, const CTwCross& frame, const std::vector<D3DXVECTOR3>& corners)
 {
-    const CTwObject* pObject = Kernel().GetObject(prop.nObject);
-    if (!pObject || !pObject->GetMesh())
-        return FLT_MAX;
-    const auto [kind, bNew] = m_Triangles.try_emplace(prop.nTypeID);
-    if (bNew)
-        kind->second = GetTriangles(*pObject->GetMesh());
     D3DXMATRIX toMesh;
     D3DXMatrixInverse(&toMesh, nullptr, &frame.GetMatrix());
     TwPickRay inMesh;
     D3DXVec3TransformCoord(&inMesh.vOrigin, &ray.vOrigin, &toMesh);
     D3DXVec3TransformNormal(&inMesh.vDirection, &ray.vDirection, &toMesh);
     float fNearest = FLT_MAX;
-    for (size_t i = 0; i < kind->second.size(); i += 3) {
-        const D3DXVECTOR3* pCorners = &kind->second[i];
+    for (size_t i = 0; i < corners.size(); i += 3) {
         float fDistance = 0;
-        if (D3DXIntersectTri(pCorners, pCorners + 1, pCorners + 2, &inMesh.vOrigin, &inMesh.vDirection, nullptr, nullptr, &fDistance))
+        if (D3DXIntersectTri(&corners[i], &corners[i + 1], &corners[i + 2], &inMesh.vOrigin, &inMesh.vDirection, nullptr, nullptr,
+                             &fDistance))
             fNearest = std::min(fNearest, fDistance);
     }
     return fNearest;
 }
 
+/// Whether the ray passes close to one of the triangles.
+static bool Touches(const TwPickRay& ray, const CTwCross& frame, const std::vector<D3DXVECTOR3>& corners, float fMargin)
+{
+    for (size_t i = 0; i < corners.size(); i += 3) {
+        AABB box;
+        box.Reset();
+        for (size_t n = i; n < i + 3; ++n)
+            box.AddPoint(corners[n].x, corners[n].y, corners[n].z);
+        if (RayHitsBox(ray, frame, box, fMargin))
+            return true;
+    }
+    return false;
+}
+
 CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& point)
 {
     const D3DXVECTOR3 way = point - ray.vOrigin;
-    const TwPickRay back = {point, -way};                            // meets nothing that the ground hides
-    const float fWay = D3DXVec3Length(&way), fMargin = fWay / 200;   // some pixels, so that thin walls can be hit
-    CTwMapProp *pNearest = nullptr, *pSmallest = nullptr;
-    float fNearest = (fWay + ATTRIBUTE_CELL_SIZE) / D3DXVec3Length(&ray.vDirection), fSmallest = FLT_MAX;   // the point may be snapped
+    const float fWay = D3DXVec3Length(&way), fMargin = fWay / 200;   // some pixels, so that thin things can be hit
+    std::vector<CTwMapProp*> passed;
+    CTwMapProp* pSeen = nullptr;
+    float fSeen = fWay / D3DXVec3Length(&ray.vDirection);
     for (const auto& pProp : m_Props) {
-        const AABB& box = GetMeshBox(pProp->nTypeID);
         const CTwCross frame = GetPropFrame(*pProp);
-        if (!RayHitsBox(ray, frame, box, fMargin))
+        if (!RayHitsBox(ray, frame, GetMeshBox(pProp->nTypeID), fMargin))
             continue;
-        if (const float fDistance = GetDistance(ray, *pProp, frame); fDistance < fNearest) {
-            fNearest = fDistance;
-            pNearest = pProp.get();
-        }
-        const float fRadius = std::hypot(box.vMax.x - box.vMin.x, box.vMax.z - box.vMin.z) / 2;
-        const bool bNear = IsNearZone(*pProp, point) || std::hypot(pProp->x - point.x, pProp->z - point.z) < fRadius;
-        if (bNear && fRadius < fSmallest && RayHitsBox(back, frame, box, fMargin)) {
-            fSmallest = fRadius;
-            pSmallest = pProp.get();
+        passed.push_back(pProp.get());
+        if (const float fDistance = GetDistance(ray, frame, GetTriangles(*pProp)); fDistance < fSeen) {
+            fSeen = fDistance;
+            pSeen = pProp.get();
         }
     }
-    return pNearest ? pNearest : pSmallest;
+
+    const TwPickRay back = {ray.vOrigin + ray.vDirection * fSeen, -ray.vDirection};   // meets nothing that is hidden
+    const auto getRadius = [this](const CTwMapProp& prop) {
+        const AABB& box = GetMeshBox(prop.nTypeID);
+        return std::hypot(box.vMax.x - box.vMin.x, box.vMax.z - box.vMin.z) / 2;
+    };
+    CTwMapProp* pPicked = pSeen;
+    std::pair best(!pSeen, pSeen ? getRadius(*pSeen) : FLT_MAX);   // surfaces come before boxes, small ones before large ones
+    for (CTwMapProp* pProp : passed) {
+        const CTwCross frame = GetPropFrame(*pProp);
+        const float fRadius = getRadius(*pProp);
+        const bool bNear = IsNearZone(*pProp, back.vOrigin) || std::hypot(pProp->x - back.vOrigin.x, pProp->z - back.vOrigin.z) < fRadius;
+        if (!bNear || !RayHitsBox(back, frame, GetMeshBox(pProp->nTypeID), fMargin))
+            continue;
+        if (const std::pair rank(!Touches(back, frame, GetTriangles(*pProp), fMargin), fRadius); rank < best) {
+            best = rank;
+            pPicked = pProp;
+        }
+    }
+    return pPicked;
 }
 
 CTwMapProp* TWPropManager::PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& point) const

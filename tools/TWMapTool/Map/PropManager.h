@@ -72,7 +72,8 @@ public:
     void ClearSelection();
     void Select(CTwMapProp* pProp, bool bSelect = true);
     void SelectInRect(float x0, float z0, float x1, float z1, bool bBillboards);
-    /// The first whose surface the ray meets before that terrain point; else the smallest near the point whose box it passes.
+    /// Before the terrain point that the ray hits: the first whose surface it meets, or a smaller one still nearer to the eye that it
+    /// misses by some pixels. On bare ground also the smallest whose box it passes.
     CTwMapProp* PickByRay(const TwPickRay& ray, const D3DXVECTOR3& vPoint);
     /// Near the terrain point that was hit, the one whose picture stands nearest to the mouse.
     CTwMapProp* PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& point) const;
@@ -139,7 +140,7 @@ private:
     void RestoreProp(const CTwMapProp& prop);
     void Highlight(const CTwMapProp& prop, bool bOn) const;
     const AABB& GetMeshBox(int nTypeID) const;
-    float GetDistance(const TwPickRay& ray, const CTwMapProp& prop, const CTwCross& frame);
+    const std::vector<D3DXVECTOR3>& GetTriangles(const CTwMapProp& prop);   // three corners each, as its mesh has them
 
     const TWHeightMap& m_Map;
     void ReleaseKinds();

@@ -337,6 +337,40 @@ TEST_F(MapTool, AClickTakesThePropThatIsSeenThere)
     EXPECT_EQ(getTaken().z, 25000);
 }
 
+TEST_F(MapTool, WhatStandsAtARiverIsTakenNotTheRiver)
+{
+    constexpr int nFence = 8, nBanner = 10, nFord = 22;
+    Start();
+    m_pProgram->Command(ID_MODE_PROP);
+    const struct
+    {
+        float fWater;   // over the ground
+        int nKind;
+        float fBeside;
+        int nTaken;
+    } clicks[] = {{-60, nFence, 0, nFence},   {-60, nBanner, 30, nBanner}, {-60, nBanner, 500, -1},
+                  {20, nBanner, 30, nBanner}, {20, nBanner, 500, nFord},   {20, nFence, 0, nFence}};
+    for (const auto& click : clicks) {
+        m_pProgram->Run([=] {
+            TWPropManager& props = Doc().m_Props;
+            props.AssignProps({});
+            for (const int nKind : {nFord, click.nKind}) {
+                CTwMapProp prop;
+                prop.nTypeID = nKind;
+                prop.SetPosition(20050, 0, 20050);
+                props.Select(props.AddProp(prop));
+                if (nKind == nFord)
+                    props.RaiseSelection(click.fWater);
+                props.ClearSelection();
+            }
+            Doc().m_Scene.FocusCamera(20050, 0, 20050);
+        });
+        ClickAt(20050 + click.fBeside, 20050);
+        const int nTaken = m_pProgram->Run([] { return Doc().m_Props.GetSingle() ? Doc().m_Props.GetSingle()->nTypeID : -1; });
+        EXPECT_EQ(nTaken, click.nTaken) << click.fWater << ", " << click.nKind << ", " << click.fBeside;
+    }
+}
+
 /// As behind the hills around a camp, on which the prop list sets the camera.
 TEST_F(MapTool, TheMouseReachesWhatIsSeenThroughTheBackOfASlope)
 {
