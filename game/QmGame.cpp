@@ -243,14 +243,9 @@ static RECT GetPicturePlace()
 
 static void DrawFrame()
 {
-    static RECT s_Place;
     const bool bInStage = CQmWorld::GetInstance()->m_bLoaded;
     C3DDevice& device = *Kernel().GetDevice();
     device.Clear(0xFF000000, 1, 0);
-    if (const RECT place = GetPicturePlace(); memcmp(&place, &s_Place, sizeof place) != 0) {
-        device.Present();   // black, also beside the place
-        s_Place = place;
-    }
     CQmInterfaceManager::GetInstance()->PreRender();
     if (bInStage && !CQmWorld::GetInstance()->m_bLoaded)
         return;   // a menu ended the stage: its last picture stays, or the gauges would stand on black
@@ -262,7 +257,8 @@ static void DrawFrame()
     Kernel().PhysicsStep();
     Kernel().Render();
     DrawDebugPasses();
-    device.Present(&s_Place);
+    const RECT place = GetPicturePlace();
+    device.Present(&place);
 }
 
 void RenderGame()

@@ -80,13 +80,14 @@ LRESULT WndProc(HWND hWnd, UINT nMessage, WPARAM wParam, LPARAM lParam)
 HWND CreateMainWindow(HINSTANCE hInstance, int nShow)
 {
     const std::string className = LoadText(IDC_QUILLMARROW), title = LoadText(IDS_APP_TITLE);
+    const CBrush black(0);
     WNDCLASSEX windowClass;
     windowClass.style = CS_HREDRAW | CS_VREDRAW;
     windowClass.lpfnWndProc = WndProc;
     windowClass.hInstance = hInstance;
     windowClass.hIcon = IDI_QUILLMARROW;
     windowClass.hIconSm = IDI_SMALL;
-    windowClass.hbrBackground = COLOR_WINDOW + 1;
+    windowClass.hbrBackground = intptr_t(&black);   // beside the picture
     windowClass.lpszClassName = className.c_str();
     RegisterClassEx(&windowClass);
     const HWND hWnd =

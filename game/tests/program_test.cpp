@@ -13,7 +13,13 @@ TEST(GameProgram, ThePictureKeepsItsShapeInAnyWindow)
     EXPECT_TRUE(program.WaitFor([&] { return isSeen(0, 720); }));
     program.Run([&] { SetWindowPos(hWnd, 0, 0, 0, nWidth, nHeight, SWP_NOZORDER); });
     const int nTop = (nHeight - nPicture) / 2, nBottom = nTop + nPicture;
-    EXPECT_TRUE(program.WaitFor([&] { return isSeen(nTop, nBottom) && !isBright(nTop - 3) && !isBright(nBottom + 3); }));
+    const auto isInShape = [&] { return isSeen(nTop, nBottom) && !isBright(nTop - 3) && !isBright(nBottom + 3); };
+    EXPECT_TRUE(program.WaitFor(isInShape));
+    program.Run([&] {
+        InvalidateRect(hWnd, nullptr, true);   // as another window does that lay over it
+        UpdateWindow(hWnd);
+    });
+    EXPECT_TRUE(program.WaitFor(isInShape));
 }
 
 TEST(GameProgram, OpeningAndClosingWritesNothing)
