@@ -378,14 +378,14 @@ void CQmPropManager::UpdateCameras()
         pProp->Render();
 }
 
-/// Whether the prop hides a place from the eye. Its box also holds the ground before a gate's leaves, between its side walls: who
-/// stands there is hidden by what lies along the prop's middle.
+/// Whether the prop hides a place from the eye. A gate's box also holds the ground before its leaves, between its side walls: who
+/// stands there is hidden by what lies along the gate's middle.
 static bool Hides(const CQmProp& prop, const TwOBB& box, const D3DXVECTOR3& place, const D3DXVECTOR3& eye)
 {
     const D3DXVECTOR3 way = eye - place;
     if (!TestSegmentOBB(place, way, box))
         return false;
-    if (!TestPointOBB(place, box))
+    if (prop.GetTypeData()->nPropType != PROP_TYPE_GATE || !TestPointOBB(place, box))
         return true;
     const float fLonger = box.fExtent[0] - box.fExtent[2], fHalf = std::abs(fLonger);
     const D3DXVECTOR3 &along = box.vAxis[fLonger > 0 ? 0 : 2], toPlace = place - prop.m_vPos;

@@ -29,7 +29,8 @@ protected:
     enum Type
     {
         ROCK = 1,
-        BANNER = 10,
+        TENT = 9,
+        BANNER,
         PALISADE = 12,
         GATE,
         SPIKE_TRAP,
@@ -132,6 +133,7 @@ TEST_F(Props, WhatHidesTheHeroIsSeenThrough)
         {ROCK, 0.5f, 0, 0},
         {BOULDER, 0.5f, 0, 0},
         {PALISADE, -0.05f, 330, 32},       // its middle is farther off than he
+        {TENT, -0.1f, 0, 0},               // he is in it
         {GATE, -0.06f, 200, 128, false},   // before its leaves, between its side walls
         {GATE, -0.25f, 400, 128, false},
         {GATE, 0.06f, 200, 128},
