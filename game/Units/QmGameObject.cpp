@@ -148,6 +148,8 @@ void CQmGameObject::Process()
         ++m_nDeathCount;
         return;
     }
+    constexpr float fNewest = 0.02f;   // share of the last update: some men run and wait in turn, as their troop is slower
+    m_vPace += (GetPosition() - m_vPrevPos - m_vPace) * fNewest;
     m_vPrevPos = GetPosition();
     CQmAniObject::Process();
     ProcessSignals();

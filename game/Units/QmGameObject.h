@@ -236,6 +236,7 @@ protected:
     int m_nRootFlags = ROOT_Y;   // the ground decides the height
     const int m_nSearchOffset;   // in which update of a search period it looks around
     D3DXVECTOR3 m_vPrevPos{0, 0, 0};
+    D3DXVECTOR3 m_vPace{0, 0, 0};         // its way per update, on average over the last ones
     D3DXVECTOR3 m_vRootMotion{0, 0, 0};   // of the current animation
     const UNIT_RECORD* m_pUnitSOX;        // never null, as are the next two
     const ASSignalData* m_pSignalData;

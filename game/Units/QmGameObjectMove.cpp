@@ -316,11 +316,7 @@ vector2 CQmGameObject::GetTroopPlace(const CQmTroopObject* pTroop) { return {pTr
 D3DXVECTOR3 CQmGameObject::GetMarch() const
 {
     const CQmTroopObject* pTroop = ToTroop(m_Troop);
-    if (!pTroop || !pTroop->IsMarching())
-        return {0, 0, 0};
-    const CQmGameObject *pHorse = ToUnit(m_Horse), &runner = pHorse ? *pHorse : *this;
-    const float fRun = runner.GetMoveSpeed(runner.m_pUnitInfo->FindAni(ANI_RUN, 0, 0));
-    return D3DXVECTOR3(pTroop->m_vDir.x, 0, pTroop->m_vDir.y) * std::min(pTroop->m_fSpeed, fRun);
+    return pTroop && pTroop->IsMarching() ? m_vPace : D3DXVECTOR3(0, 0, 0);
 }
 
 /// Brings back a unit that has lost its troop, or is stuck far from its place in it.
@@ -359,9 +355,8 @@ void CQmGameObject::FollowTroop()
                 m_nFollowCountdown = 1;
                 return;
             }
-            m_Cross.SetPosition(open.x, Kernel().GetWorldHeightAt(open.x, open.y), open.y);
+            PlaceOnWorld(open.x, open.y);
             m_nFollowCountdown = -1;
-            World().MoveUnitInGrid(this);
         }
         return;
     }

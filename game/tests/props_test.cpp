@@ -758,6 +758,29 @@ TEST_F(Props, RidersCrossABridgeWithoutTheHorseOfAFallenOne)
     EXPECT_LT(riders.GetDistance({8000, 5000}), 100);
 }
 
+TEST_F(Props, ATroopThatWaitsBeforeAGateIsShot)
+{
+    m_Map.SetTroopAIScript("Greyford.vxs");
+    for (int x = 0; x < 24; ++x)
+        (x == 12 ? m_Passages : m_Walls).insert({x, 8});
+    AddProp(GATE, "Gate", 12500, 8500, 128);
+    AddTroop("Caravan", SPEARMAN, FRIENDS, 12500, 5000);
+    AddTroop("Slingers", SLINGER, ENEMIES, 15000, 6500).nTroopAI = 1;
+    Start();
+    auto& gate = static_cast<CQmGateProp&>(*World().FindProp("Gate"));
+    CQmTroopObject& caravan = Troop("Caravan");
+    gate.Open();
+    Run(90);
+    caravan.MoveToArea(12500, 12000);
+    gate.Close();
+    Run(60 * 10);
+    const int nHP = caravan.GetTotalHP();
+    Run(60 * 30);
+    EXPECT_TRUE(caravan.IsMarching());
+    EXPECT_LT(caravan.m_Pos.z, 8500);
+    EXPECT_LT(caravan.GetTotalHP(), nHP);
+}
+
 TEST_F(Props, TroopsSpreadAgainWhenAGateClosesBehindThem)
 {
     for (int x = 40; x < 70; ++x)
