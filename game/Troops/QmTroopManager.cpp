@@ -226,7 +226,7 @@ bool CQmTroopManager::LoadResources()
 
 void CQmTroopManager::GiveAI(CQmGameObject& unit, const std::string& script)
 {
-    if (m_BrokenScripts.count(script))
+    if (m_BrokenFiles.count(script))
         return;
     auto* pAI = new CQmUnitAI;
     if (pAI->Load(script.c_str(), unit.GetHandle())) {
@@ -234,7 +234,7 @@ void CQmTroopManager::GiveAI(CQmGameObject& unit, const std::string& script)
         return;
     }
     delete pAI;
-    m_BrokenScripts.insert(script);
+    m_BrokenFiles.insert(script);
 }
 
 CSmartPtr CQmTroopManager::Register(CQmTroopObject* pTroop)
@@ -244,24 +244,44 @@ CSmartPtr CQmTroopManager::Register(CQmTroopObject* pTroop)
     return pTroop->m_hSelf;
 }
 
-/// Whether the game has all models of a kind of unit. It names those that are missing when it is first asked.
+/// What is in a unit's hand from the start.
+static bool IsWeapon(const ASData::PartList& part)
+{
+    const bool bBySignal = part.nSelection == PART_BY_SIGNAL || part.nSelection == PART_BY_SIGNAL_2;
+    return bBySignal && part.nGroup == PARTS_SHOWN && part.nKind == PART_RIGID;
+}
+
+/// Whether the game has the models, motions and weapons of a kind of unit. It names each file that is missing once.
 bool CQmTroopManager::HasModels(int nUnit)
 {
     const auto [known, bIsNew] = m_HasModels.try_emplace(nUnit, true);
-    const UNIT_RECORD& record = *CQmUnitTable::GetInstance()->GetUnit(nUnit);
-    for (int i = 0; bIsNew && i < record.nSkinVariation; ++i) {
-        const std::string file = CQmGameObject::GetSkinFile(record, i);
+    if (!bIsNew)
+        return known->second;
+    const auto need = [&, &bHasAll = known->second](const std::string& file, bool bLoaded) {
+        bHasAll &= bLoaded;
+        if (!bLoaded && m_BrokenFiles.insert(file).second)
+            CQmInterfaceManager::GetInstance()->ShowNotice((file + " cannot be loaded,\nso its soldiers are missing.").c_str());
+    };
+    const auto needSkin = [&](const std::string& file) {
         const int nSkin = Kernel().ShareSkin(file.c_str());
         Kernel().ReleaseSkin(nSkin);
-        if (nSkin != -1)
-            continue;
-        CQmInterfaceManager::GetInstance()->ShowNotice((file + " cannot be loaded,\nso its soldiers are missing.").c_str());
-        known->second = false;
-    }
+        need(file, nSkin != -1);
+    };
+    const UNIT_RECORD& record = *CQmUnitTable::GetInstance()->GetUnit(nUnit);
+    for (int i = 0; i < record.nSkinVariation; ++i)
+        needSkin(CQmGameObject::GetSkinFile(record, i));
+    const int nAniSet = Kernel().LoadAni(-1, record.szAni, true);
+    Kernel().ReleaseAni(nAniSet);
+    need(record.szAni, nAniSet != -1);
+    const ASData* pInfo = CQmGameObject::LoadUnitInfo(record);
+    for (const ASData::PartList& part : pInfo->m_PartLists)
+        if (IsWeapon(part))
+            std::for_each(part.partNames.begin(), part.partNames.end(), needSkin);
+    ReleaseUnitInfo(pInfo);
     return known->second;
 }
 
-/// Makes a unit of the troop on the stage; null: the game has no such kind, or no model of it.
+/// Makes a unit of the troop on the stage; null: the game has no such kind, or lacks its files.
 CQmGameObject* CQmTroopManager::AddUnit(CQmWorld* pWorld, CQmTroopObject& troop, int nUnit, int nTeam, int nSide, const CTwCross& frame,
                                         float fMinScale, float fMaxScale)
 {

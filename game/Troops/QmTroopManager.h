@@ -78,7 +78,7 @@ private:
     std::vector<CSmartPtr> m_TroopList;   // in the order of their making; eliminated ones stay
     CSmartPtr m_hPlayerHero[PLAYERS], m_hPlayerTroop[PLAYERS];
     GUARDIAN_INFO m_GuardianInfo[PLAYERS][GUARDIANS];
-    std::set<std::string> m_BrokenScripts;   // told of once, however many units need them
+    std::set<std::string> m_BrokenFiles;   // told of once, however many units need them
     int m_nReservedObjects = 0, m_nLeftOut = 0;
     std::map<int, bool> m_HasModels;   // by row of the unit table, as far as they were asked for
     int m_nMarkerSkin[2] = {-1, -1};   // of troops and of their units, for debug drawing

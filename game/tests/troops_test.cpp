@@ -79,16 +79,23 @@ TEST_F(Troops, BeginTheBattleAlsoWithWhatTheGameDoesNotKnow)
     AddTroop("Nobody", -1, FRIENDS, 8000, 6000);
     for (const char* szTroop : {"Hillmen", "Wolves"})
         AddTroop(szTroop, RAIDER, ENEMIES, 9000, 9000);
-    std::filesystem::remove(Linux("data/char/Soldier/Raider2.skin"));
+    AddTroop("Slingers", SLINGER, ENEMIES, 9000, 12000);
+    AddTroop("Kites", KITE, ENEMIES, 12000, 12000).nType = TROOPTYPE_FLYING;
+    const std::string missing[] = {"Soldier/Raider2.skin", "Soldier/Sling.skin", "Kite/Kite.ta"};
+    for (const std::string& file : missing)
+        std::filesystem::remove(Linux(("data/char/" + file).c_str()));
     TakeConsole();
     Start();
     Run(10);
     const std::string console = TakeConsole();
     for (const char* szValue : {"Company: Team 5", "Company: Place of the leader 1", "Company: Formation 0", "Nobody: Unit 1 -1"})
         EXPECT_NE(console.find(szValue), std::string::npos) << szValue << " in " << console;
-    const size_t nNamed = console.find("Raider2.skin cannot be loaded");
-    EXPECT_NE(nNamed, std::string::npos) << console;
-    EXPECT_EQ(console.find("Raider2.skin", nNamed + 1), std::string::npos) << console;
+    for (const std::string& file : missing) {
+        const std::string name = file.substr(file.find('/') + 1);
+        const size_t nNamed = console.find(name + " cannot be loaded");
+        EXPECT_NE(nNamed, std::string::npos) << name << " in " << console;
+        EXPECT_EQ(console.find(name, nNamed + 1), std::string::npos) << name << " in " << console;
+    }
     EXPECT_STREQ(TwGetAssertText(), "");
     EXPECT_EQ(Troop("Company").GetLiveUnitCount(), 5);
 }
