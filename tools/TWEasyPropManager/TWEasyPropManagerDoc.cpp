@@ -338,8 +338,19 @@ static bool AcceptLoss(const CString& strWhat, int nLost)
     return nLost == 0 || AfxMessageBox(strText.c_str(), MB_YESNO | MB_ICONWARNING) == IDYES;
 }
 
+/// Values that were typed into a cell or the form but not applied do not count yet. false: one is refused.
+static bool FinishEdits(const CTWEasyPropManagerDoc& doc)
+{
+    if (auto* pList = doc.FindView<CTWPropInfoListView>())
+        pList->StoreOpenCell();
+    auto* pForm = doc.FindView<CTWPropInfoFormView>();
+    return !pForm || pForm->OfferChanges();
+}
+
 bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
 {
+    if (!FinishEdits(*this))
+        return false;
     if (_stricmp(szPath, GetPathName().c_str()) == 0 && !AcceptLoss("읽을 때 Skinlist에 등록되지 않은 Prop의 속성", m_nLostGrids))
         return false;
     TWPropAttrFile file;
@@ -354,15 +365,6 @@ bool CTWEasyPropManagerDoc::OnSaveDocument(const char* szPath)
     SetModifiedFlag(false);
     AfxMessageBox((std::to_string(file.m_vecRecord.size()) + " 개의 속성을 저장하였습니다.").c_str());
     return true;
-}
-
-/// Values that were typed into a cell or the form but not applied are not in the list yet. false: one is refused.
-static bool FinishEdits(const CTWEasyPropManagerDoc& doc)
-{
-    if (auto* pList = doc.FindView<CTWPropInfoListView>())
-        pList->StoreOpenCell();
-    auto* pForm = doc.FindView<CTWPropInfoFormView>();
-    return !pForm || pForm->OfferChanges();
 }
 
 bool CTWEasyPropManagerDoc::SaveModified()

@@ -74,8 +74,10 @@ bool CTWPropInfoFormView::OfferChanges()
     if (!std::exchange(m_bChanged, false))
         return true;
     const CString strQuestion = "'" + GetSkin()->strSkinName + "'의 변경된 값을 적용하시겠습니까?";
-    if (AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES)
+    if (AfxMessageBox(strQuestion.c_str(), MB_YESNO | MB_ICONQUESTION) != IDYES) {
+        Refresh();
         return true;
+    }
     m_bChanged = !ReadFields();
     if (m_bChanged)
         return false;

@@ -1,6 +1,7 @@
 #include "TWPropManTreeCtrl.h"
 #include "GroupNameDlg.h"
 #include "SkinListDlg.h"
+#include "TWAttrEditView.h"
 #include "TWEasyPropManagerDoc.h"
 #include "TWPropInfoFormView.h"
 #include "TWPropInfoListView.h"
@@ -15,6 +16,7 @@ const MsgMap& CTWPropManTreeCtrl::Map()
     static const MsgMap map{CTreeCtrl::Map,
                             {ReflectNotify<&Tree::OnSelChanging>(TVN_SELCHANGING), ReflectNotify<&Tree::OnSelChanged>(TVN_SELCHANGED),
                              ReflectNotify<&Tree::OnBeginDrag>(TVN_BEGINDRAG), Wm<WM_CONTEXTMENU, &Tree::OnContextMenu>(),
+                             Wm<WM_KEYDOWN, &Tree::OnKeyDown>(),
                              Command<&Tree::OnAddGroup>(ID_ADD_GROUP), Command<&Tree::OnRenameGroup>(ID_RENAME_GROUP),
                              Command<&Tree::OnDeleteGroup>(ID_DELETE_GROUP), Command<&Tree::OnRegisterSkins>(ID_REGISTER_SKINS)}};
     return map;
@@ -210,6 +212,16 @@ void CTWPropManTreeCtrl::OnSelChanged(NMHDR*, LRESULT*)
     const HTREEITEM hGroup = GetParentItem(hItem);
     GetDoc().SelectSkin(nSkin);   // the model decides about the grid
     GetDoc().FindView<CTWPropInfoFormView>()->ShowSkin(nSkin, hGroup ? GetItemText(hGroup) : "");
+}
+
+/// Who has just chosen a prop here changes the colour for its cells.
+void CTWPropManTreeCtrl::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
+{
+    auto* pCells = GetDoc().FindView<CTWAttrEditView>();
+    if (nKey == VK_SPACE && pCells->IsWindowVisible())
+        pCells->SendMessage(WM_KEYDOWN, nKey);
+    else
+        CTreeCtrl::OnKeyDown(nKey, nRepeat, nFlags);
 }
 
 void CTWPropManTreeCtrl::OnContextMenu(CWnd*, POINT point)

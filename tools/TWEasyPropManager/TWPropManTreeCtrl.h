@@ -38,6 +38,7 @@ private:
     void OnSelChanging(NMHDR* pHeader, LRESULT* pResult);
     void OnSelChanged(NMHDR*, LRESULT*);
     void OnBeginDrag(NMHDR* pHeader, LRESULT*);
+    void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);
     void OnContextMenu(CWnd* pWnd, POINT point);
     void OnAddGroup();
     void OnRenameGroup();

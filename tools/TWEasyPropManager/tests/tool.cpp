@@ -141,6 +141,31 @@ TEST_F(PropTool, PaintsCellsThatAreThereWhenOpenedAgain)
     OpenList("SkinList.txt");
     EXPECT_EQ(program.Run([] { return GetCells("Tent.skin"); }), strAfter);
     program.Boxes();
+
+    ClickRow("Tent.skin");
+    program.Key(VK_SPACE);   // the tree has the focus
+    program.Click(hView, x + 20, y + 20);
+    EXPECT_EQ(program.Run([] { return GetCells("Tent.skin"); }), strBefore);
+}
+
+TEST_F(PropTool, SavingAsksAboutAChosenType)
+{
+    GuiProgram& program = *m_pProgram;
+    ClickRow("Tent.skin");
+    const HWND hTypes = program.Child(program.Main(), IDC_ATTR_TYPE);
+    for (const auto& [nAnswer, nType] : {std::pair(IDNO, PROP_TYPE_NORMAL), {IDYES, PROP_TYPE_TOWER}}) {
+        program.Run([=] { SetFocus(hTypes); });
+        program.Key(VK_DOWN);
+        program.Answer(nAnswer);
+        program.Command(ID_FILE_SAVE);
+        EXPECT_EQ(program.Boxes()[0], "'Tent.skin'의 변경된 값을 적용하시겠습니까?");
+        TWPropAttrFile file;
+        EXPECT_TRUE(file.Read(GetPath("PropAttr.twattr").c_str()));
+        const auto tent = std::find_if(file.m_vecRecord.begin(), file.m_vecRecord.end(),
+                                       [](const auto& record) { return !strcmp(record.szName, "Tent.skin"); });
+        EXPECT_EQ(tent->nType, nType);
+        EXPECT_EQ(program.Run([=] { return GetComboSel(hTypes); }), nType);
+    }
 }
 
 TEST_F(PropTool, CellsThatNobodyWantsToSaveAreGivenUp)
