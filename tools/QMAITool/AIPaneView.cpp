@@ -58,7 +58,7 @@ void CAIPaneView::ShowPlace(const Place& place)
 
 LRESULT CAIPaneView::OnSelectUnit(WPARAM szUnit, LPARAM)
 {
-    const CString strUnit = szUnit ? reinterpret_cast<const char*>(szUnit) : "";
+    const CString strUnit = reinterpret_cast<const char*>(szUnit);
     ShowPlace({});
     m_strUnit.clear();   // no item stands for anything while the tree is emptied
     m_Tree.DeleteAllItems();
@@ -158,7 +158,7 @@ void CAIPaneView::OnRemove()
         return;
     if (!place.pFunction) {
         const CString strText = DescribeUse(*place.pElement) + "Its file will be deleted. Remove \"" + place.pElement->m_strName + "\"?";
-        if (MessageBox(strText.c_str(), "Remove", MB_YESNO | MB_ICONWARNING) != IDYES)
+        if (MessageBox(strText.c_str(), "Remove", MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) != IDYES)
             return;
     }
     ShowPlace({});   // nothing shows what is about to go

@@ -17,7 +17,6 @@ CCharListPaneView::CCharListPaneView() : CPaneForm(IDD_CHAR_LIST, IDC_TREE) {}
 void CCharListPaneView::SetUp()
 {
     m_Tree.SubclassDlgItem(IDC_TREE, this);
-    m_Tree.EnableMultiSelect();
     CImageList images;
     images.Create(IDB_TREE);
     m_Tree.SetImageList(images);
@@ -36,10 +35,8 @@ void CCharListPaneView::SetUp()
 
 void CCharListPaneView::OnSelChanged(NMHDR*, LRESULT*)
 {
-    const std::vector<HTREEITEM> selected = m_Tree.GetSelectedItems();
-    const CString strText = selected.size() == 1 ? m_Tree.GetItemText(selected[0]) : "";
-    const char* szName = strText.c_str() + (strText[0] == '*');
-    CMainFrame::SendToPane(ID_PANE_AI_SETTING, UM_SELECT_UNIT, selected.size() == 1 ? reinterpret_cast<WPARAM>(szName) : 0);
+    const CString strText = m_Tree.GetItemText(m_Tree.GetSelectedItem());
+    CMainFrame::SendToPane(ID_PANE_AI_SETTING, UM_SELECT_UNIT, reinterpret_cast<WPARAM>(strText.c_str() + (strText[0] == '*')));
 }
 
 LRESULT CCharListPaneView::OnMarkModified(WPARAM bModified, LPARAM szUnit)

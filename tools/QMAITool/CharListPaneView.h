@@ -13,5 +13,5 @@ private:
     void OnSelChanged(NMHDR*, LRESULT*);
     LRESULT OnMarkModified(WPARAM bModified, LPARAM);
 
-    CXTTreeCtrl m_Tree;
+    CTreeCtrl m_Tree;
 };

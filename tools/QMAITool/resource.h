@@ -35,7 +35,7 @@ enum : unsigned
 // Messages between the panes
 enum : unsigned
 {
-    UM_SELECT_UNIT = 1025,         // to AI Setting: unit name or null
+    UM_SELECT_UNIT = 1025,         // to AI Setting: unit name; empty: none
     UM_GET_FUNCTION_NAME = 1026,   // to Function List: row, CString* that takes the file name
     UM_SHOW_PARAMETERS = 1027,     // to Property: CAIFunctionData* or null
     UM_SHOW_DESCRIPTION = 1028,    // to Description: text or null, CAIElementData* that it belongs to or null

@@ -50,6 +50,9 @@ TEST_F(ToolTest, DragsAFunctionIntoAnElementAndSavesItsValue)
         ScreenToClient(hFunctions, &to);
     });
     const POINT start = {from.left + 60, from.top + 8};
+    program.Click(hFunctions, start.x, start.y + from.bottom - from.top);
+    program.Click(hFunctions, start.x, start.y, MK_LBUTTON | MK_CONTROL);
+    EXPECT_EQ(program.Run([=] { return GetListSelectedCount(hFunctions); }), 1);   // as many as can be dragged
     program.Drag(hFunctions, {start, {start.x - 20, start.y}, {start.x - 40, start.y}, to});
     EXPECT_EQ(program.Run([=] { return GetTreeItemText(hUnits, GetTreeNextItem(hUnits, nullptr, TVGN_CARET)); }), "*Spearman");
     EXPECT_FALSE(program.Run([=] { return IsWindowEnabled(hText); }));   // a function's text is not ours
@@ -98,7 +101,8 @@ TEST_F(ToolTest, MovesTheChosenCallAndAsksBeforeAFileGoes)
 
     ClickRow(hElements, "Z");
     for (const int nAnswer : {IDNO, IDYES}) {
-        program.Answer(nAnswer);
+        if (nAnswer == IDYES)   // who only presses Return keeps it
+            program.Answer(nAnswer);
         command(ID_REMOVE);
         const std::vector<CString> boxes = program.Boxes();
         ASSERT_EQ(boxes.size(), 1u);
