@@ -298,7 +298,8 @@ bool CTextTableDlg::OnCellKey(UINT nKey)
 bool CTextTableDlg::PreTranslateMessage(MSG* pMsg)
 {
     const bool bInCell = pMsg->hwnd == m_CellEdit.m_hWnd, bInList = pMsg->hwnd == m_List.m_hWnd;
-    const bool bPress = pMsg->message == WM_LBUTTONDOWN || pMsg->message == WM_RBUTTONDOWN || pMsg->message == WM_MOUSEWHEEL;
+    const UINT n = pMsg->message;
+    const bool bPress = n == WM_LBUTTONDOWN || n == WM_RBUTTONDOWN || n == WM_MOUSEWHEEL || n == WM_VSCROLL || n == WM_HSCROLL;
     if (bPress && !bInCell && pMsg->hwnd != ::GetDlgItem(m_hWnd, IDCANCEL) && !CommitCellEdit())
         return true;
     if (pMsg->message != WM_KEYDOWN)

@@ -88,6 +88,12 @@ void RowControl::MakeBars()
         QScrollBar* pBar = new QScrollBar(orientation, m_Window.pWidget);
         pBar->setCursor(Qt::ArrowCursor);
         pBar->hide();
+        // The user's wish is a message like a click, so that the program can end what it shows over the rows.
+        QObject::connect(pBar, &QScrollBar::actionTriggered, pBar, [this, pBar, orientation] {
+            const WPARAM nScroll = MakeScroll(SB_THUMBPOSITION, pBar->sliderPosition());
+            pBar->setSliderPosition(pBar->value());
+            PostMessage(GetHandle(), orientation == Qt::Vertical ? WM_VSCROLL : WM_HSCROLL, nScroll, 0);
+        });
         QObject::connect(pBar, &QScrollBar::valueChanged, pBar, [this, &nValue](int nNew) {
             nValue = nNew;
             Invalidate();
@@ -156,9 +162,10 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
             MoveWindow(m_hEdit, rect.left, rect.top, rect.right - rect.left, rect.bottom - rect.top);
         }
         break;
-    case WM_HSCROLL:   // to the position, whatever the code
+    case WM_HSCROLL:
+    case WM_VSCROLL:   // to the position, whatever the code
         UpdateBars();
-        m_pHorizontal->setValue(GetScrollPosition(wParam));
+        (nMessage == WM_HSCROLL ? m_pHorizontal : m_pVertical)->setValue(GetScrollPosition(wParam));
         return 0;
     case WM_GETDLGCODE:
         return DLGC_WANTARROWS | DLGC_WANTCHARS;

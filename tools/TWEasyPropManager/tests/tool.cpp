@@ -347,7 +347,7 @@ TEST_F(PropTool, TypedValuesOutliveOtherEdits)
     EXPECT_EQ(cell(8), "16");
 }
 
-TEST_F(PropTool, ACellThatOpensIsScrolledIntoView)
+TEST_F(PropTool, ACellIsSeenWhileItIsOpen)
 {
     ShowPage(2);
     const HWND hList = GetList();
@@ -359,7 +359,17 @@ TEST_F(PropTool, ACellThatOpensIsScrolledIntoView)
     const RECT cut = getCell(nColumn);
     m_pProgram->DoubleClick(hList, cut.left + 3, cut.top + 5);
     EXPECT_EQ(getCell(nColumn).right, nWidth);
-    m_pProgram->Key(VK_ESCAPE);
+
+    m_pProgram->Type("7");
+    const RECT client = m_pProgram->Run([=] {
+        RECT rect;
+        GetClientRect(hList, &rect);
+        return rect;
+    });
+    m_pProgram->Click(hList, 30, client.bottom - 5);   // the scroll bar, back to the left
+    EXPECT_GT(getCell(nColumn).right, nWidth);
+    EXPECT_EQ(m_pProgram->Run([=] { return GetListItemText(hList, 1, nColumn); }), "7");
+    EXPECT_EQ(m_pProgram->Run([=] { return GetFocus(); }), hList);
 }
 
 TEST_F(PropTool, AnOpenCellCountsInCommandsAndAtTheEnd)

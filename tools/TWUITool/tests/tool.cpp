@@ -1143,6 +1143,21 @@ TEST_F(UiTool, EditsTheTextsOfOneLanguage)
     EXPECT_EQ(Read("text\\DefaultTextTableDefine.h"), "made in English");
 }
 
+TEST_F(UiTool, ATypedTextStaysInItsRowWhenTheListScrolls)
+{
+    Start();
+    const HWND hDialog = OpenTexts(), hList = m_pProgram->Child(hDialog, IDC_TEXT_LIST);
+    const RECT cell = m_pProgram->Run([=] { return GetListSubItemRect(hList, 2, 1); });
+    const RECT header = m_pProgram->Run([=] { return GetListHeaderRect(hList, -1); });
+    m_pProgram->DoubleClick(hList, cell.left + 10, cell.top + 5);
+    m_pProgram->Type("mine");
+    m_pProgram->Click(hList, header.right + 5, 350);   // the scroll bar
+    EXPECT_LT(m_pProgram->Run([=] { return GetListSubItemRect(hList, 2, 1).top; }), 0);
+    EXPECT_EQ(m_pProgram->Run([=] { return GetListItemText(hList, 2, 1); }), "mine");
+    m_pProgram->Answer(IDYES);   // to leave without the changes
+    Press(hDialog, IDCANCEL);
+}
+
 TEST_F(UiTool, RemovesATextThatWasSearchedFor)
 {
     constexpr int nID = 31;
