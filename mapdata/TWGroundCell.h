@@ -2,6 +2,8 @@
 
 #include "wintypes.h"
 
+#include <initializer_list>
+
 /// What a map says of each 100 x 100 units of its ground, and a kind of prop of the ground that it covers.
 enum GROUND_CELL : BYTE
 {
@@ -16,6 +18,15 @@ enum GROUND_CELL : BYTE
     GROUND_CORNER = 16,   // times 1 to 4: open, but cut diagonally, since two neighbours are blocked
     GROUND_MARKED = 64    // heroes stay out
 };
+
+/// What holds where two things cover a cell.
+inline GROUND_CELL GetStronger(BYTE nOne, BYTE nOther)
+{
+    for (const GROUND_CELL nKind : {GROUND_WALL, GROUND_ROUGH, GROUND_BLOCKED, GROUND_PASSAGE})
+        if (nKind == nOne || nKind == nOther)
+            return nKind;
+    return GROUND_OPEN;
+}
 
 inline bool IsWalkable(BYTE nCell) { return (nCell & GROUND_KIND) == GROUND_OPEN || (nCell & GROUND_KIND) == GROUND_PASSAGE; }
 

@@ -3,13 +3,29 @@
 #include <algorithm>
 
 #include "TWMapTypes.h"
-#include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "maker.h"
 #include "script.h"
 #include "wintext.h"
 
 namespace {
+
+/// A row each from +z to -z, a digit each from -x to +x.
+void ReadCells(Script& script, TWPropAttrRecord& ground)
+{
+    for (; script.IsText(); ++ground.nHeight) {
+        const std::string row = script.GetText();
+        if (ground.nHeight > 0 && int(row.size()) != ground.nWidth)
+            script.Fail("the rows of cells differ in length");
+        ground.nWidth = int(row.size());
+        for (const char nDigit : row)
+            ground.vecCell.push_back(BYTE(nDigit - '0'));
+    }
+    ground.nLeft = ground.nWidth / 2;
+    ground.nRight = ground.nWidth - 1 - ground.nLeft;
+    ground.nBottom = ground.nHeight / 2;
+    ground.nTop = ground.nHeight - 1 - ground.nBottom;
+}
 
 std::vector<PropKind> ReadKinds(const std::filesystem::path& path)
 {
@@ -46,11 +62,12 @@ std::vector<PropKind> ReadKinds(const std::filesystem::path& path)
             else if (script.Accept("shadow"))
                 kind.bShadow = true;
             else if (script.Accept("cells"))
-                while (script.IsText())
-                    kind.Cells.push_back(script.GetText());
+                ReadCells(script, kind.Ground);
             else
                 break;
         }
+        CopyText(kind.Ground.szName, sizeof kind.Ground.szName, (kind.Name + ".skin").c_str());
+        kind.Ground.nType = kind.nType;
     }
     return kinds;
 }
@@ -88,38 +105,11 @@ TWSkinList MakeList(const std::vector<PropKind>& kinds)
     return list;
 }
 
-/// The map tool sets the middle of a prop into the middle of a cell, so an even number leaves half a cell open.
-template <class Cells>
-void MakeOdd(Cells& cells)
-{
-    if (cells.size() % 2 == 0)
-        cells.insert(cells.begin() + cells.size() / 2, cells[cells.size() / 2]);
-}
-
 TWPropAttrFile MakeCells(const std::vector<PropKind>& kinds)
 {
     TWPropAttrFile file;
-    for (PropKind kind : kinds) {
-        if (kind.Cells.empty())
-            continue;
-        const bool bOpens = kind.nType == PROP_TYPE_GATE || !kind.Broken.empty();
-        if (!bOpens) {   // what opens fits the ground that it covers in Greyford
-            MakeOdd(kind.Cells);
-            std::for_each(kind.Cells.begin(), kind.Cells.end(), MakeOdd<std::string>);
-        }
-        TWPropAttrRecord& record = file.m_vecRecord.emplace_back();
-        CopyText(record.szName, sizeof record.szName, (kind.Name + ".skin").c_str());
-        record.nType = kind.nType;
-        record.nWidth = kind.GetWidth();
-        record.nHeight = int(kind.Cells.size());
-        record.nLeft = record.nWidth / 2;
-        record.nRight = record.nWidth - 1 - record.nLeft;
-        record.nBottom = record.nHeight / 2;
-        record.nTop = record.nHeight - 1 - record.nBottom;
-        for (const std::string& row : kind.Cells)
-            for (const char nDigit : row)
-                record.vecCell.push_back(BYTE(nDigit - '0'));
-    }
+    for (const PropKind& kind : kinds)
+        file.m_vecRecord.push_back(kind.Ground);
     return file;
 }
 

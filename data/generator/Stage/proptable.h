@@ -3,6 +3,8 @@
 #include <string>
 #include <vector>
 
+#include "TWPropAttrFile.h"
+
 /// A kind of thing that stands on maps.
 struct PropKind
 {
@@ -12,12 +14,10 @@ struct PropKind
     int nEffect = -1;      // shown when it breaks; -1: none
     bool bFades = false;   // before the camera
     bool bRolls = false;
-    bool bSolid = false;              // has a mesh that units stand on
-    bool bWall = false;               // troops plan their ways round it
-    bool bShadow = false;             // casts one
-    std::vector<std::string> Cells;   // of the ground, from +z to -z; a digit each from -x to +x
-
-    int GetWidth() const { return Cells.empty() ? 0 : int(Cells[0].size()); }
+    bool bSolid = false;    // has a mesh that units stand on
+    bool bWall = false;     // troops plan their ways round it
+    bool bShadow = false;   // casts one
+    TWPropAttrRecord Ground;
 };
 
 /// All kinds by number, from 1 on. source is the folder data/ of the repository.

@@ -38,7 +38,6 @@ private:
 
     void Place(const PropKind& kind, TWMapProp prop, float up);
     void BlockCrags();
-    void BlockUnder(float x, float z, float fCosine, float fSine);
     bool IsOpenAround(float x, float z, int nCells);
     void Stamp(const PropKind& kind, const TWMapProp& prop);
     void PaintGround(Output& output);
@@ -246,19 +245,6 @@ void Stage::Place(const PropKind& kind, TWMapProp prop, float up)
     m_Map.m_vecProp.push_back(prop);
 }
 
-/// Blocks the cells whose middles lie under a turned square, or so close to it that a man there would stand in it.
-void Stage::BlockUnder(float x, float z, float fCosine, float fSine)
-{
-    constexpr float fReach = ATTRIBUTE_CELL_SIZE / 2 + 20;
-    const int nCellX = int(x / ATTRIBUTE_CELL_SIZE), nCellZ = int(z / ATTRIBUTE_CELL_SIZE);
-    for (int nRow = std::max(nCellZ - 1, 0); nRow <= std::min(nCellZ + 1, m_Map.m_nAttrHeight - 1); ++nRow)
-        for (int nColumn = std::max(nCellX - 1, 0); nColumn <= std::min(nCellX + 1, m_Map.m_nAttrWidth - 1); ++nColumn) {
-            const float dx = (float(nColumn) + 0.5f) * ATTRIBUTE_CELL_SIZE - x, dz = (float(nRow) + 0.5f) * ATTRIBUTE_CELL_SIZE - z;
-            if (std::fabs(dx * fCosine + dz * fSine) < fReach && std::fabs(dz * fCosine - dx * fSine) < fReach)
-                GetCell(nColumn, nRow) = std::max(GetCell(nColumn, nRow), BYTE(GROUND_BLOCKED));
-        }
-}
-
 /// Whether all ground is open so many cells to each side.
 bool Stage::IsOpenAround(float x, float z, int nCells)
 {
@@ -270,33 +256,23 @@ bool Stage::IsOpenAround(float x, float z, int nCells)
     return true;
 }
 
-/// Marks the cells that the prop stands on.
+/// Marks the cells that the prop stands on. Gates and bridges lead over whatever lies below.
 void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
 {
-    const float fAngle = float(prop.dwTransform >> 24) / 256 * 6.2831853f, fCosine = std::cos(fAngle), fSine = std::sin(fAngle);
     const bool bPassage = kind.nType == PROP_TYPE_BRIDGE || kind.nType == PROP_TYPE_GATE;
-    const int nWidth = kind.GetWidth(), nHeight = int(kind.Cells.size());
+    const auto ground = kind.Ground.GetGround(GetPropFrame(prop), m_Map.m_nAttrWidth, m_Map.m_nAttrHeight);
+    if (bPassage)
+        for (const auto& [nColumn, nRow, nGround] : ground)
+            GetCell(nColumn, nRow) = GROUND_OPEN;
+    constexpr int nCells = int(NAV_SQUARE / ATTRIBUTE_CELL_SIZE);
     std::vector<D3DXVECTOR2> squares;
-    for (int nRow = 0; nRow < nHeight; ++nRow)
-        for (int nColumn = 0; nColumn < nWidth; ++nColumn) {
-            const BYTE nValue = BYTE(kind.Cells[nRow][nColumn] - '0');
-            const float dx = (float(nColumn) - float(nWidth - 1) / 2) * ATTRIBUTE_CELL_SIZE,
-                        dz = (float(nHeight - 1) / 2 - float(nRow)) * ATTRIBUTE_CELL_SIZE;
-            const float x = prop.x + dx * fCosine - dz * fSine, z = prop.z + dx * fSine + dz * fCosine;
-            const int nCellX = int(x / ATTRIBUTE_CELL_SIZE), nCellZ = int(z / ATTRIBUTE_CELL_SIZE);
-            if (nValue == 0 || nCellX < 0 || nCellZ < 0 || nCellX >= m_Map.m_nAttrWidth || nCellZ >= m_Map.m_nAttrHeight)
-                continue;
-            if (bPassage)
-                GetCell(nCellX, nCellZ) = nValue == 1 ? GROUND_BLOCKED : GROUND_PASSAGE;   // whatever lies below
-            else if (nValue == 1)
-                GetCell(nCellX, nCellZ) = std::max(GetCell(nCellX, nCellZ), BYTE(GROUND_ROUGH));
-            else
-                BlockUnder(x, z, fCosine, fSine);
-            const D3DXVECTOR2 square(std::floor(x / NAV_SQUARE), std::floor(z / NAV_SQUARE));
-            const bool bCounts = !bPassage || nValue != 1;   // no way leads over a bridge's railing
-            if (bCounts && std::find(squares.begin(), squares.end(), square) == squares.end())
-                squares.push_back(square);
-        }
+    for (const auto& [nColumn, nRow, nGround] : ground) {
+        GetCell(nColumn, nRow) = GetStronger(GetCell(nColumn, nRow), nGround);
+        const D3DXVECTOR2 square(float(nColumn / nCells), float(nRow / nCells));
+        const bool bCounts = !bPassage || nGround == GROUND_PASSAGE;   // no way leads over a bridge's railing
+        if (bCounts && std::find(squares.begin(), squares.end(), square) == squares.end())
+            squares.push_back(square);
+    }
     if (bPassage)
         m_Regions.push_back(squares);
     else if (kind.bWall)
@@ -311,7 +287,7 @@ void Stage::ReadScatter(Script& script)
     const int nCount = script.GetInt();
     const float fApart = script.GetNumber(), fLow = script.GetNumber(), fHigh = script.GetNumber(), fAway = script.GetNumber();
     const int nSeed = pKind ? pKind->nID : 0;
-    const int nRoom = pKind && pKind->Cells.size() > 1 ? 3 : 0;   // cells: men pass between a rock and a slope
+    const int nRoom = pKind && pKind->Ground.nHeight > 1 ? 3 : 0;   // cells: men pass between a rock and a slope
     std::vector<D3DXVECTOR2> placed;
     for (int nAttempt = 0; int(placed.size()) < nCount; ++nAttempt) {
         if (nAttempt > 100 * nCount)
@@ -334,8 +310,9 @@ void Stage::ReadScatter(Script& script)
             continue;
         placed.emplace_back(x, z);
         TWMapProp prop;
-        prop.x = std::round(x);
-        prop.z = std::round(z);
+        // In the middle of a cell, as the map tool does: so it covers no other's ground.
+        prop.x = (std::floor(x / ATTRIBUTE_CELL_SIZE) + 0.5f) * ATTRIBUTE_CELL_SIZE;
+        prop.z = (std::floor(z / ATTRIBUTE_CELL_SIZE) + 0.5f) * ATTRIBUTE_CELL_SIZE;
         prop.dwTransform = GetTransform(360 * Random(nAttempt, 3, nSeed), 0.8f + 0.45f * Random(nAttempt, 4, nSeed));
         if (pKind) {
             Place(*pKind, prop, -4);
@@ -506,8 +483,8 @@ void Stage::PaintMinimap(Output& output) const
         if (!bTree && !bWorks)
             continue;
         const bool bAcross = (prop.dwTransform >> 24) % 128 == 64;
-        const float fPixels = 100 / fSize, fWidth = float(std::max(kind.GetWidth(), 2)) * fPixels / 2,
-                    fDepth = float(std::max<size_t>(kind.Cells.size(), 2)) * fPixels / 2;
+        const float fPixels = 100 / fSize, fWidth = float(std::max(kind.Ground.nWidth, 2)) * fPixels / 2,
+                    fDepth = float(std::max(kind.Ground.nHeight, 2)) * fPixels / 2;
         const float x = prop.x / fSize, y = 1 - prop.z / fSize, dx = bAcross ? fDepth : fWidth, dy = bAcross ? fWidth : fDepth;
         if (bTree)
             picture.Ellipse(x, y, 0.008f, 0.008f, FromHex(kind.Name == "OakA" ? 0xB06A26 : 0x7A7A30), 0.4f);

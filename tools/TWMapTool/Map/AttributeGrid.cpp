@@ -7,16 +7,21 @@
 #include <unordered_set>
 #include <utility>
 
-// The values of the map file's flags and of a footprint's cells
+// The values of the map file's flags
 constexpr struct
 {
-    BYTE nFlag;
+    GROUND_CELL nFlag;
     CELL_VALUE nValue;
 } FLAGS[] = {{GROUND_OPEN, CELL_UNPAINTED},
              {GROUND_ROUGH, CELL_ROUGH},
              {GROUND_BLOCKED, CELL_BLOCKED},
              {GROUND_PASSAGE, CELL_REGION},
              {GROUND_WALL, CELL_WALL}};
+
+static CELL_VALUE GetValue(GROUND_CELL nFlag)
+{
+    return std::find_if(std::begin(FLAGS), std::end(FLAGS), [=](const auto& row) { return row.nFlag == nFlag; })->nValue;
+}
 
 void CTwAttributeGrid::Create(int nMapCellsX, int nMapCellsZ)
 {
@@ -58,53 +63,31 @@ void CTwAttributeGrid::FillRegion(int x, int z, BYTE nValue, Step& step)
     }
 }
 
-/// Calls the function with the value of each footprint cell and the grid cells below its middle and its corners.
+/// Calls the function with the index and the CELL_VALUE of each cell that the prop covers.
 template <class Function>
 void CTwAttributeGrid::ForFootprint(const Footprint& footprint, Function function) const
 {
-    const TWPropAttrRecord& cells = *footprint.pCells;
-    const TWMapProp& prop = *footprint.pProp;
-    constexpr float fEdge = 35;
-    constexpr float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
-    TWMapProp turned = prop;
-    turned.dwTransform = (prop.dwTransform & 0xFF000000) | 0x323232;   // its size changes nothing
-    const CTwCross frame = GetPropFrame(turned);
-    const int nLeft = prop.nHalfX - cells.nLeft, nTop = prop.nHalfZ + cells.nTop;
-    for (size_t i = 0; i < cells.vecCell.size(); ++i) {
-        const int nColumn = int(i) % cells.nWidth, nRow = int(i) / cells.nWidth;
-        const float dx = (float(nLeft + nColumn) + 0.5f) * ATTRIBUTE_CELL_SIZE - prop.x;
-        const float dz = (float(nTop - nRow) + 0.5f) * ATTRIBUTE_CELL_SIZE - prop.z;
-        const float x = prop.x + dx * frame.m_XVector.x + dz * frame.m_ZVector.x;
-        const float z = prop.z + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
-        for (const auto& sample : samples) {
-            const float fColumn = (x + sample[0]) / ATTRIBUTE_CELL_SIZE, fRow = (z + sample[1]) / ATTRIBUTE_CELL_SIZE;
-            if (fColumn < 0 || fRow < 0 || !IsInside(int(fColumn), int(fRow)))
-                continue;
-            function(cells.vecCell[i], GetIndex(int(fColumn), int(fRow)));
-        }
-    }
+    for (const auto& [nColumn, nRow, nGround] : footprint.pCells->GetGround(GetPropFrame(*footprint.pProp), m_nWidth, m_nHeight))
+        function(GetIndex(nColumn, nRow), GetValue(nGround));
 }
 
 void CTwAttributeGrid::StampFootprint(const Footprint& footprint, Step& step)
 {
-    ForFootprint(footprint, [&](BYTE nKind, size_t nCell) {
-        if (nKind != 0 && nKind < std::size(FLAGS))
-            step.Limit(m_Cells, nCell, FLAGS[nKind].nValue);
-    });
+    ForFootprint(footprint, [&](size_t nCell, CELL_VALUE nValue) { step.Limit(m_Cells, nCell, nValue); });
 }
 
 void CTwAttributeGrid::EraseFootprints(const std::vector<Footprint>& gone, const std::vector<Footprint>& others, Step& step)
 {
     std::unordered_set<size_t> opened;
     for (const Footprint& footprint : gone)
-        ForFootprint(footprint, [&](BYTE nKind, size_t nCell) {
-            if (nKind != 0 && opened.insert(nCell).second)
+        ForFootprint(footprint, [&](size_t nCell, CELL_VALUE) {
+            if (opened.insert(nCell).second)
                 step.Set(m_Cells, nCell, CELL_UNPAINTED);
         });
     for (const Footprint& footprint : others)
-        ForFootprint(footprint, [&](BYTE nKind, size_t nCell) {
-            if (nKind != 0 && nKind < std::size(FLAGS) && opened.contains(nCell))
-                step.Limit(m_Cells, nCell, FLAGS[nKind].nValue);
+        ForFootprint(footprint, [&](size_t nCell, CELL_VALUE nValue) {
+            if (opened.contains(nCell))
+                step.Limit(m_Cells, nCell, nValue);
         });
 }
 
@@ -112,15 +95,12 @@ std::set<size_t> CTwAttributeGrid::FindUncovered(const std::vector<Footprint>& w
 {
     std::set<size_t> found;
     for (const Footprint& footprint : within)
-        ForFootprint(footprint, [&](BYTE, size_t nCell) {
+        ForFootprint(footprint, [&](size_t nCell, CELL_VALUE) {
             if (m_Cells[nCell] != CELL_UNPAINTED)
                 found.insert(nCell);
         });
     for (const Footprint& footprint : others)
-        ForFootprint(footprint, [&](BYTE nKind, size_t nCell) {
-            if (nKind != 0)
-                found.erase(nCell);
-        });
+        ForFootprint(footprint, [&](size_t nCell, CELL_VALUE) { found.erase(nCell); });
     return found;
 }
 

@@ -79,12 +79,6 @@ void TWPropManager::ReadFootprints(const std::string& path)
     for (TWPropAttrRecord& record : file.m_vecRecord)
         for (CTwPropSkinEntry& kind : m_Kinds)
             if (strcmp(kind.Line.szName, record.szName) == 0) {
-                // Passages and what can be walked around block a little more than the file says.
-                const bool bPromoted = record.nType == PROP_TYPE_BRIDGE || record.nType == PROP_TYPE_GATE ||
-                                       record.nType == PROP_TYPE_CRUMBLE || record.nType == PROP_TYPE_WALL;
-                for (BYTE& nCell : record.vecCell)
-                    if (bPromoted && (nCell == 1 || nCell == 2))
-                        ++nCell;
                 kind.Footprint = std::move(record);
                 break;
             }

@@ -572,6 +572,45 @@ TEST_F(MapTool, PropsKeepTheirGroundWhenOthersGo)
     EXPECT_EQ(cells(), together);
 }
 
+TEST_F(MapTool, PropsOfGreyfordTakeTheirGroundAlong)
+{
+    Start("data\\map\\Greyford.twmap");
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_MODE_PROP);
+    const std::vector<BYTE> before = program.Run([] { return Doc().m_Cells.m_Cells; });
+    program.Run([&] {
+        CTWMapToolDoc& doc = Doc();
+        const std::vector<BYTE>& cells = doc.m_Cells.m_Cells;
+        std::vector<CTwMapProp*> others;
+        for (const auto& pProp : doc.m_Props.GetProps())
+            others.push_back(pProp.get());
+        for (CTwMapProp*& pProp : others) {
+            doc.m_Props.ClearSelection();
+            doc.m_Props.Select(pProp);
+            doc.EraseFootprints();
+            const std::vector<BYTE> left = cells;
+            std::swap(pProp, others.back());
+            doc.StampFootprints({others.begin(), others.end() - 1});
+            EXPECT_EQ(cells, left) << "others lose ground when the prop at " << others.back()->x << ", " << others.back()->z << " goes";
+            std::swap(pProp, others.back());
+            doc.StampFootprints();
+            EXPECT_EQ(cells, before) << "the prop at " << pProp->x << ", " << pProp->z << " comes back";
+            doc.RestoreFootprints();
+        }
+        doc.m_Props.ClearSelection();
+        doc.m_Props.SelectInRect(10000, 1800, 14800, 4800, false);   // the camp
+    });
+    program.Answer(IDYES);   // a trigger names a crate
+    program.Key(VK_DELETE);
+    program.Run([] {
+        for (int z = 18; z < 48; ++z)
+            for (int x = 100; x < 148; ++x)
+                EXPECT_EQ(Doc().m_Cells.GetCell(x, z), CELL_UNPAINTED) << x << ", " << z;
+    });
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(program.Run([] { return Doc().m_Cells.m_Cells; }), before);
+}
+
 TEST_F(MapTool, KeyNOpensWhatAPropNoLongerBlocksButAsksFirst)
 {
     constexpr int nTent = 9;

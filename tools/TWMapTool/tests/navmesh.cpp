@@ -201,20 +201,16 @@ TEST(NavMesh, LeadsThroughGatesAndOverBridgesWhereverTheyStand)
     constexpr float fMiddle = nMapCells * MAP_CELL_SIZE / 2, fAway = 2500;
     TWPropAttrFile file;
     ASSERT_TRUE(file.Read(RUN_DIR "/data/prop/PropAttr.twattr"));
-    for (TWPropAttrRecord& record : file.m_vecRecord) {
+    for (const TWPropAttrRecord& record : file.m_vecRecord) {
         const bool bBridge = record.nType == PROP_TYPE_BRIDGE;
         if (!bBridge && record.nType != PROP_TYPE_GATE)
             continue;
         const float fHalfWall = bBridge ? 900 : 71, fHalfGap = bBridge ? 0 : 450;   // a river, or a palisade up to the gate
-        for (BYTE& nCell : record.vecCell)
-            nCell += nCell != 0;   // as the tool takes them
         for (int i = 0; i < 8 * 16; ++i) {
             TWMapProp prop;
             prop.dwTransform |= DWORD(i / 16 * 16) << 24;
             prop.x = fMiddle + 50 + float(i % 4) * ATTRIBUTE_CELL_SIZE;
             prop.z = fMiddle + 50 + float(i / 4 % 4) * ATTRIBUTE_CELL_SIZE;
-            prop.nHalfX = short(prop.x / ATTRIBUTE_CELL_SIZE);
-            prop.nHalfZ = short(prop.z / ATTRIBUTE_CELL_SIZE);
             CTwAttributeGrid grid;
             CTwAttributeGrid::Step step;
             grid.Create(nMapCells, nMapCells);
