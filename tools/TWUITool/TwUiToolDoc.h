@@ -95,7 +95,6 @@ private:
     {
         std::vector<WindowCopy> windows;
         TwUiClassIDManager classes;
-        int hFocusClass = 0;
     };
 
     void OnFileOpen();

@@ -408,7 +408,6 @@ void CTwUiToolDoc::RenumberClasses(const std::map<int, int>& moved)
     for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
         for (UndoSnapshot& snapshot : *pStack) {
             snapshot.classes.Renumber(moved);
-            renumber(snapshot.hFocusClass);
             for (const WindowCopy& pCopy : snapshot.windows)
                 renumberTree(*pCopy);
         }
@@ -431,8 +430,6 @@ CTwUiToolDoc::UndoSnapshot CTwUiToolDoc::CaptureSnapshot()
             pCopy->AddChild(CloneWindow(*pChild, snapshot.classes, false).release());
         snapshot.windows.push_back(std::move(pCopy));
     }
-    if (TwUiSystem::s_pFocusWnd)
-        snapshot.hFocusClass = TwUiSystem::s_pFocusWnd->m_hClass;
     return snapshot;
 }
 
@@ -479,12 +476,25 @@ TwUiWindow* CTwUiToolDoc::RecreateWindow(const TwUiWindow& copy, TwUiWindow* pPa
     return pWindow;
 }
 
+static std::vector<TwUiWindow*> GetAllWindows()
+{
+    std::vector<TwUiWindow*> windows;
+    for (TwUiWindow* pWindow : GetSystem().m_windows) {
+        windows.push_back(pWindow);
+        windows.insert(windows.end(), pWindow->m_children.begin(), pWindow->m_children.end());
+    }
+    return windows;
+}
+
+/// What comes back is selected; otherwise the selection stays, or moves to the layer of what goes.
 void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
 {
-    for (const TwUiWindow* pWindow : GetSystem().m_windows) {
+    TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
+    const int hFocus = pFocus ? pFocus->m_hClass : 0, hLayer = pFocus ? GetLayerOf(pFocus)->m_hClass : 0;
+    std::map<int, bool> before;   // classes, and whether they were selected
+    for (TwUiWindow* pWindow : GetAllWindows()) {
+        before[pWindow->m_hClass] = GetSystem().IsSelected(pWindow);
         g_UiClassID.Remove(pWindow->m_hClass);
-        for (const TwUiWindow* pChild : pWindow->m_children)
-            g_UiClassID.Remove(pChild->m_hClass);
     }
     ClearLayout();
     g_UiClassID.AddMissing(snapshot.classes);
@@ -494,8 +504,19 @@ void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
         for (const TwUiWindow* pChild : (*copy)->m_children)
             RecreateWindow(*pChild, pLayer);
     }
-    if (snapshot.hFocusClass)
-        GetSystem().SetFocusByClass(snapshot.hFocusClass);
+    std::vector<TwUiWindow*> back, kept;
+    for (TwUiWindow* pWindow : GetAllWindows()) {
+        const auto found = before.find(pWindow->m_hClass);
+        if (found == before.end())
+            back.push_back(pWindow);
+        else if (found->second)
+            kept.push_back(pWindow);
+    }
+    const std::vector<TwUiWindow*>& selection = GetSystem().m_selection = back.empty() ? kept : back;
+    TwUiWindow* pNew = back.empty() ? GetSystem().FindWindowByClass(hFocus) : back.front();
+    if (!pNew)
+        pNew = selection.empty() ? GetSystem().FindWindowByClass(hLayer) : selection.front();
+    GetSystem().SetFocusWindow(pNew);
     CTwUiToolView::NotifySelection();
     CTwUiToolView::Redraw();
 }

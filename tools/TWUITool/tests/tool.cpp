@@ -125,6 +125,22 @@ protected:
         });
         m_pProgram->Click(hTree, row.left + 5, row.top + 5, nFlags);
     }
+    /// In the view
+    void ClickOn(const char* szName, UINT nFlags = 0)
+    {
+        const std::vector<int> rect = GetRect(szName);
+        m_pProgram->Click(View(), rect[0] + rect[2] / 2, rect[1] + 15, MK_LBUTTON | nFlags);
+    }
+    using Names = std::vector<CString>;
+    Names GetSelection()
+    {
+        return m_pProgram->Run([] {
+            Names names;
+            for (const TwUiWindow* pWindow : TwUiSystem::GetInstance()->m_selection)
+                names.emplace_back(g_UiClassID.GetName(pWindow->m_hClass));
+            return names;
+        });
+    }
     /// What the property pane shows, by row.
     std::map<CString, CString> GetProperties()
     {
@@ -334,34 +350,48 @@ TEST_F(UiTool, ShiftAndClickAddsNoMoreThanWasClicked)
 {
     Start();
     Open("Menu\\UiOption.uit");
-    const auto click = [this](const char* szName, UINT nFlags) {
-        const std::vector<int> rect = GetRect(szName);
-        m_pProgram->Click(View(), rect[0] + rect[2] / 2, rect[1] + 15, MK_LBUTTON | nFlags);
-    };
-    const auto getNames = [this] {
-        return m_pProgram->Run([] {
-            std::vector<CString> names;
-            for (const TwUiWindow* pWindow : TwUiSystem::GetInstance()->m_selection)
-                names.emplace_back(g_UiClassID.GetName(pWindow->m_hClass));
-            return names;
-        });
-    };
-    using Names = std::vector<CString>;
-    click("OptionCaption2", MK_SHIFT);   // the scene has the focus
-    click("OptionCaption3", MK_SHIFT);
-    EXPECT_EQ(getNames(), (Names{"OptionCaption2", "OptionCaption3"}));
-    click("OptionCaption2", MK_SHIFT);
-    EXPECT_EQ(getNames(), Names{"OptionCaption3"});
+    ClickOn("OptionCaption2", MK_SHIFT);   // the scene has the focus
+    ClickOn("OptionCaption3", MK_SHIFT);
+    EXPECT_EQ(GetSelection(), (Names{"OptionCaption2", "OptionCaption3"}));
+    ClickOn("OptionCaption2", MK_SHIFT);
+    EXPECT_EQ(GetSelection(), Names{"OptionCaption3"});
     Pick("OptionCaption2");
     Pick("OptionCaption4", MK_LBUTTON | MK_CONTROL);
-    EXPECT_EQ(getNames(), (Names{"OptionCaption2", "OptionCaption4"}));
-    click("OptionCaption1", 0);
-    click("OptionCaption2", MK_SHIFT);
-    EXPECT_EQ(getNames(), (Names{"OptionCaption1", "OptionCaption2"}));
+    EXPECT_EQ(GetSelection(), (Names{"OptionCaption2", "OptionCaption4"}));
+    ClickOn("OptionCaption1", 0);
+    ClickOn("OptionCaption2", MK_SHIFT);
+    EXPECT_EQ(GetSelection(), (Names{"OptionCaption1", "OptionCaption2"}));
     m_pProgram->Command(ID_EDIT_DELETE);
     EXPECT_TRUE(GetRect("OptionCaption1").empty() && GetRect("OptionCaption2").empty());
     EXPECT_FALSE(GetRect("OptionCaption3").empty());
     m_pProgram->Answer(IDNO);   // to saving, at the end
+}
+
+TEST_F(UiTool, UndoSelectsWhatComesBackAndElseLeavesTheSelection)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    const auto getFocus = [this] {
+        return m_pProgram->Run([] { return CString(g_UiClassID.GetName(TwUiSystem::s_pFocusWnd->m_hClass)); });
+    };
+    for (const char* szName : {"OptionCaption1", "OptionCaption2"}) {
+        ClickOn(szName);
+        m_pProgram->Key(VK_RIGHT);
+    }
+    m_pProgram->Command(ID_EDIT_UNDO);
+    EXPECT_EQ(getFocus(), "OptionCaption2");
+
+    ClickOn("OptionCaption3", MK_SHIFT);
+    m_pProgram->Command(ID_EDIT_DELETE);
+    m_pProgram->Command(ID_EDIT_UNDO);
+    EXPECT_EQ(GetSelection(), (Names{"OptionCaption2", "OptionCaption3"}));
+    m_pProgram->Command(ID_EDIT_UNDO);
+    EXPECT_EQ(GetSelection(), (Names{"OptionCaption2", "OptionCaption3"}));
+    m_pProgram->Command(ID_EDIT_REDO);
+    m_pProgram->Command(ID_EDIT_REDO);
+    EXPECT_EQ(GetSelection(), Names());
+    EXPECT_EQ(getFocus(), "Option");   // as after Delete
+    m_pProgram->Answer(IDNO);          // to saving, at the end
 }
 
 TEST_F(UiTool, CutTakesTheControlsOfAScene)
