@@ -16,9 +16,9 @@ const MsgMap& CTWPropManTreeCtrl::Map()
     static const MsgMap map{CTreeCtrl::Map,
                             {ReflectNotify<&Tree::OnSelChanging>(TVN_SELCHANGING), ReflectNotify<&Tree::OnSelChanged>(TVN_SELCHANGED),
                              ReflectNotify<&Tree::OnBeginDrag>(TVN_BEGINDRAG), Wm<WM_CONTEXTMENU, &Tree::OnContextMenu>(),
-                             Wm<WM_KEYDOWN, &Tree::OnKeyDown>(),
-                             Command<&Tree::OnAddGroup>(ID_ADD_GROUP), Command<&Tree::OnRenameGroup>(ID_RENAME_GROUP),
-                             Command<&Tree::OnDeleteGroup>(ID_DELETE_GROUP), Command<&Tree::OnRegisterSkins>(ID_REGISTER_SKINS)}};
+                             Wm<WM_KEYDOWN, &Tree::OnKeyDown>(), Command<&Tree::OnAddGroup>(ID_ADD_GROUP),
+                             Command<&Tree::OnRenameGroup>(ID_RENAME_GROUP), Command<&Tree::OnDeleteGroup>(ID_DELETE_GROUP),
+                             Command<&Tree::OnRegisterSkins>(ID_REGISTER_SKINS)}};
     return map;
 }
 

@@ -44,6 +44,7 @@ bool CTextTableDlg::OnInitDialog()
     ::SetButtonImages(::GetDlgItem(m_hWnd, IDC_EDIT), images, 2);
     GetDlgItem(IDC_NEW)->EnableWindow(IsEnglish());
     GetDlgItem(IDC_REMOVE)->EnableWindow(IsEnglish());
+    GetDlgItem(IDC_CLEAR_TEXT)->EnableWindow(m_bChoose);   // leaves the control without a text
     FillList();
     return CDialog::OnInitDialog();
 }

@@ -30,13 +30,12 @@ bool TwUiSystem::ToggleSelection(TwUiWindow* pWindow)
 {
     if (!pWindow)
         return false;
-    // Children never stand beside top-level windows other than their own parent.
-    const auto isTop = [](const TwUiWindow* p) { return !p->m_pParent; };
-    const auto nTops = std::count_if(m_selection.begin(), m_selection.end(), isTop);
-    if (pWindow->m_pParent && nTops > 0 && (nTops > 1 || !IsSelected(pWindow->m_pParent)))
-        return false;
-    const auto isOthers = [=](const TwUiWindow* p) { return p->m_pParent != pWindow; };
-    if (!pWindow->m_pParent && nTops == 0 && std::any_of(m_selection.begin(), m_selection.end(), isOthers))
+    // Controls never stand beside a scene other than their own, which would move or go without them.
+    const bool bControls = std::all_of(m_selection.begin(), m_selection.end(), [](const TwUiWindow* p) { return p->m_pParent; });
+    const auto isForeign = [=](const TwUiWindow* p) {
+        return pWindow->m_pParent ? !p->m_pParent && p != pWindow->m_pParent : bControls && p->m_pParent != pWindow;
+    };
+    if (std::any_of(m_selection.begin(), m_selection.end(), isForeign))
         return false;
     if (IsSelected(pWindow)) {
         RemoveFromSelection(pWindow);
