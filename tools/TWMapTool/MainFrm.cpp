@@ -72,7 +72,6 @@ bool CMainFrame::CreatePanes()
 
 void CMainFrame::OnClose()
 {
-    CXTPPropertyGrid::CommitEdit();
     MakeRoom(false);
     ShowPanes(ID_PANE_WORKSPACE, ID_PANE_PROPERTIES);
     CToolMainFrame::OnClose();

@@ -72,7 +72,6 @@ bool CMainFrame::CreatePanes()
 
 void CMainFrame::OnClose()
 {
-    CXTPPropertyGrid::CommitEdit();
     for (const UINT nID : {ID_PANE_TREE, ID_PANE_WORK})
         m_PaneHost.GetManager().ShowPane(nID);
     CToolMainFrame::OnClose();

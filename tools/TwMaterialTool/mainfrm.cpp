@@ -68,7 +68,6 @@ const MsgMap& CMainFrame::Map()
     using Frame = CMainFrame;
     static const MsgMap map{CToolMainFrame::Map,
                             {Wm<WM_CREATE, &Frame::OnCreate>(),
-                             Wm<WM_CLOSE, &Frame::OnClose>(),
                              Wm<WM_DESTROY, &Frame::OnDestroy>(),
                              Wm<WM_ACTIVATE, &Frame::OnActivate>(),
                              Wm<WM_HSCROLL, &Frame::OnHScroll>(),
@@ -179,12 +178,6 @@ bool CMainFrame::CreatePanes()
     }
     m_PaneHost.SetPaneWindow(ID_PANE_LIGHT, &m_wndLightTree);
     return true;
-}
-
-void CMainFrame::OnClose()
-{
-    CXTPPropertyGrid::CommitEdit();
-    CToolMainFrame::OnClose();
 }
 
 void CMainFrame::OnDestroy()
@@ -434,7 +427,6 @@ bool CMainFrame::SaveModel(bool bAskName)
 {
     if (!Bridge().IsModelLoaded())
         return false;
-    CXTPPropertyGrid::CommitEdit();
     CString strPath = m_strSkinFile;
     if (!bAskName && !CTwMeshInfoMgr::GetInstance()->IsModified() && TwFileExists(strPath.c_str()))
         return true;

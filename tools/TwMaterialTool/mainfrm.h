@@ -59,7 +59,6 @@ private:
     int OnCreate(CREATESTRUCT* pCreate);
     void FillAnimationBar(CToolBar& bar);
     bool CreatePanes();
-    void OnClose();
     void OnDestroy();
     void OnActivate(UINT nState, CWnd* pOther, bool bMinimized);
     LRESULT OnGridNotify(WPARAM wParam, LPARAM lParam);
