@@ -1,5 +1,6 @@
 #pragma once
 #include "mfc.h"
+#include <array>
 
 class CChoiceList;
 class CXTPPropertyGrid;
@@ -111,6 +112,8 @@ private:
 /// One number or several, with one of those signs after each but the last.
 bool IsNumbers(const char* szText, const char* szBetween = "");
 bool IsWholeNumber(const char* szText);
+/// Red, green and blue of a text as "255; 90; 40", "255,90,40" or "FF5A28", as they are written. Missing ones are 0.
+std::array<int, 3> ReadColor(const char* szText);
 
 class CXTPPropertyGridItemNumber : public CXTPPropertyGridItem
 {

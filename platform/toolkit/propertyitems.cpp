@@ -219,6 +219,22 @@ bool CXTPPropertyGridItemBool::IsValue(const char* szText) const { return _stric
 
 void CXTPPropertyGridItemBool::OnDoubleClick() { OnValueChanged(m_bValue ? "False" : "True"); }
 
+/// Whole numbers, with one of those signs after each but the last.
+static bool AreWholeNumbers(const char* szText, const char* szBetween) { return IsNumbers(szText, szBetween) && !strpbrk(szText, ".eE"); }
+
+static bool IsHexadecimal(const char* szColor) { return strlen(szColor) == 6 && strspn(szColor, "0123456789ABCDEFabcdef") == 6; }
+
+std::array<int, 3> ReadColor(const char* szText)
+{
+    if (IsHexadecimal(szText)) {
+        const long nColor = strtol(szText, nullptr, 16);
+        return {int(nColor >> 16), int(nColor >> 8 & 255), int(nColor & 255)};
+    }
+    std::array<int, 3> parts{};
+    sscanf(szText, "%d %*1[;,] %d %*1[;,] %d", &parts[0], &parts[1], &parts[2]);
+    return parts;
+}
+
 static CString ColorText(COLORREF nColor)
 {
     return std::to_string(GetRValue(nColor)) + "; " + std::to_string(GetGValue(nColor)) + "; " + std::to_string(GetBValue(nColor));
@@ -241,16 +257,11 @@ void CXTPPropertyGridItemColor::SetColor(COLORREF nColor)
 
 void CXTPPropertyGridItemColor::SetValue(const char* szValue)
 {
-    int nRed = 0, nGreen = 0, nBlue = 0;
-    sscanf(szValue, "%d ; %d ; %d", &nRed, &nGreen, &nBlue);
+    const auto [nRed, nGreen, nBlue] = ReadColor(szValue);
     SetColor(RGB(std::clamp(nRed, 0, 255), std::clamp(nGreen, 0, 255), std::clamp(nBlue, 0, 255)));
 }
 
-bool CXTPPropertyGridItemColor::IsValue(const char* szText) const
-{
-    const bool bHexadecimal = strlen(szText) == 6 && strspn(szText, "0123456789ABCDEFabcdef") == 6;
-    return bHexadecimal || IsNumbers(szText, ";,");
-}
+bool CXTPPropertyGridItemColor::IsValue(const char* szText) const { return IsHexadecimal(szText) || AreWholeNumbers(szText, ";,"); }
 
 void CXTPPropertyGridItemColor::OnInplaceButtonDown()
 {
@@ -290,4 +301,4 @@ void CXTPPropertyGridItemSize::SetValue(const char* szValue)
     SetSize(size);
 }
 
-bool CXTPPropertyGridItemSize::IsValue(const char* szText) const { return IsNumbers(szText, ";"); }
+bool CXTPPropertyGridItemSize::IsValue(const char* szText) const { return AreWholeNumbers(szText, ";"); }

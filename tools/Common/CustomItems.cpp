@@ -48,19 +48,6 @@ void CCustomItemColor::SetColor(COLORREF nColor)
     StoreText(ToHex(m_clrValue).c_str());
 }
 
-void CCustomItemColor::SetValue(const char* szValue)
-{
-    const unsigned long nDigits = strtoul(szValue, nullptr, 16);
-    SetColor(RGB(int(nDigits >> 16 & 255), int(nDigits >> 8 & 255), int(nDigits & 255)));
-}
-
-void CCustomItemColor::OnInplaceButtonDown()
-{
-    CColorDialog dialog(m_clrValue, 0, GetGrid());
-    if (dialog.DoModal() == IDOK && GetGrid())
-        OnValueChanged(ToHex(dialog.GetColor()).c_str());
-}
-
 CCustomItemScale::CCustomItemScale(const char* szCaption, const char* szValue) : CXTPPropertyGridItem(szCaption, szValue)
 {
     SetFlags(ITEM_HAS_BROWSE_BUTTON);

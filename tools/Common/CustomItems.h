@@ -37,9 +37,7 @@ class CCustomItemColor : public CXTPPropertyGridItemColor
 {
 public:
     explicit CCustomItemColor(const char* szCaption = "", COLORREF nColor = RGB(255, 255, 255));
-    void SetValue(const char* szValue) override;
     void SetColor(COLORREF nColor) override;
-    void OnInplaceButtonDown() override;
 };
 
 /// Three whole numbers with commas between them, and a button for a tool's own editor of them.

@@ -42,7 +42,7 @@ void Add(CXTPPropertyGridItem* pCategory, CXTPPropertyGridItem* pItem, UINT nID)
 /// A colour text as the engine's four numbers.
 D3DXVECTOR4 ToFloats(const char* szColor)
 {
-    const auto [nRed, nGreen, nBlue] = CTwColorItem::SplitColor(szColor);
+    const auto [nRed, nGreen, nBlue] = ReadColor(szColor);
     return {float(nRed) / 255, float(nGreen) / 255, float(nBlue) / 255, 1};
 }
 

@@ -12,20 +12,9 @@ CTwColorItem::CTwColorItem(const char* szCaption, const float* pColor) : CXTPPro
     CTwColorItem::SetValue(szText);
 }
 
-std::array<int, 3> CTwColorItem::SplitColor(const char* szText)
-{
-    std::array<int, 3> parts{};
-    for (int& nPart : parts) {
-        nPart = atoi(szText);
-        szText += strcspn(szText, ",");
-        szText += *szText == ',';
-    }
-    return parts;
-}
-
 void CTwColorItem::SetValue(const char* szValue)
 {
-    const auto [nRed, nGreen, nBlue] = SplitColor(szValue);
+    const auto [nRed, nGreen, nBlue] = ReadColor(szValue);
     m_clrValue = RGB(std::min(nRed, 255) & 255, std::min(nGreen, 255) & 255, std::min(nBlue, 255) & 255);
     StoreText(szValue);
 }

@@ -1,7 +1,6 @@
 #pragma once
 #include "CustomItems.h"
 #include "PropertyGridItemVector.h"
-#include <array>
 
 /// A colour as "red,green,blue", each from 0 to 255. Its button opens a dialog that shows every change in the view.
 class CTwColorItem : public CXTPPropertyGridItemColor
@@ -11,9 +10,6 @@ public:
 
     void SetValue(const char* szValue) override;
     void OnInplaceButtonDown() override;
-
-    /// The three numbers as they were typed; missing ones are 0.
-    static std::array<int, 3> SplitColor(const char* szText);
 };
 
 class CTwFloatItem : public CCustomItemFloat

@@ -81,8 +81,9 @@ TEST_F(GridTest, RefusesTextsThatAreNoValues)
     const struct
     {
         const char *szItem, *szTyped;
-    } cases[] = {{"Count", "abc"},  {"Count", "12x"},         {"Count", "nan"},  {"Count", "1e99"},
-                 {"Colour", "red"}, {"Colour", "200; 60; x"}, {"Size", "large"}, {"Visible", "maybe"}};
+    } cases[] = {{"Count", "abc"},          {"Count", "12x"},         {"Count", "nan"},   {"Count", "1e99"},
+                 {"Colour", "red"},         {"Colour", "200; 60; x"}, {"Size", "large"},  {"Visible", "maybe"},
+                 {"Colour", "0.5,0.2,0.1"}, {"Colour", "1.0; 0; 0"},  {"Size", "10.5; 3"}};
     for (const auto& c : cases) {
         const CString strBefore = m_Program.Run([&] { return Grid().FindItem(c.szItem)->GetValue(); });
         ClickValue(c.szItem);
@@ -98,13 +99,15 @@ TEST_F(GridTest, RefusesTextsThatAreNoValues)
         EXPECT_TRUE(bTold) << c.szTyped;
     }
     EXPECT_EQ(TakeLog(), Strings());
-    ClickValue("Colour");
-    m_Program.Type("1; 2;3");
-    m_Program.Key(VK_RETURN);
+    for (const char* szColor : {"1; 2;3", "255,90 , 40", "ff5A28"}) {
+        ClickValue("Colour");
+        m_Program.Type(szColor);
+        m_Program.Key(VK_RETURN);
+    }
     ClickValue("Count");
     m_Program.Type(" -7");
     m_Program.Key(VK_RETURN);
-    EXPECT_EQ(TakeLog(), (Strings{"Colour=1; 2; 3", "Count=-7"}));
+    EXPECT_EQ(TakeLog(), (Strings{"Colour=1; 2; 3", "Colour=255; 90; 40", "Colour=255; 90; 40", "Count=-7"}));
 }
 
 TEST_F(GridTest, ItsRefusalsLeaveTheNextRowFree)

@@ -18,12 +18,8 @@ const MsgMap& CTWColorDlg::Map()
 void CTWColorDlg::SetColorText(const char* szText)
 {
     m_strInitial = szText;
-    for (CString& strChannel : m_strChannels) {
-        const size_t nLength = strcspn(szText, ",");
-        strChannel.assign(szText, nLength);
-        szText += nLength;
-        szText += *szText == ',';
-    }
+    for (int n = 0; n < CHANNELS; ++n)
+        SetChannel(n, ReadColor(szText)[size_t(n)]);
 }
 
 void CTWColorDlg::ShowModeless(const char* szCaption)
@@ -38,7 +34,8 @@ int CTWColorDlg::GetChannel(int n) const
 {
     const char* szText = m_strChannels[n].c_str();
     constexpr double fRounded = 0.001;   // makes up for what six decimals cut off
-    return m_bFloat ? int(std::clamp(atof(szText), -1e6, 1e6) * MOST + fRounded) : atoi(szText);
+    const bool bFraction = m_bFloat || strchr(szText, '.');
+    return bFraction ? int(std::clamp(atof(szText), -1e6, 1e6) * MOST + fRounded) : atoi(szText);
 }
 
 void CTWColorDlg::SetChannel(int n, int nValue)

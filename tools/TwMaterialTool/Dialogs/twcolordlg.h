@@ -8,7 +8,7 @@ class CTWColorDlg : public CDialog
 public:
     MESSAGE_MAP;
 
-    /// Takes over "red,green,blue"; Cancel gives it back.
+    /// Takes over a colour of the grid; Cancel gives it back.
     void SetColorText(const char* szText);
     void SetItem(CXTPPropertyGridItem* pItem) { m_pItem = pItem; }
     const CXTPPropertyGridItem* GetItem() const { return m_pItem; }
