@@ -71,6 +71,7 @@ const MsgMap& CMainFrame::Map()
                              Wm<WM_DESTROY, &Frame::OnDestroy>(),
                              Wm<WM_ACTIVATE, &Frame::OnActivate>(),
                              Wm<WM_HSCROLL, &Frame::OnHScroll>(),
+                             Wm<WM_DROPFILES, &Frame::OnDropFiles>(),
                              Message<&Frame::OnGridNotify>(XTPWM_PROPERTYGRID_NOTIFY),
                              Notify<&Frame::OnLightSelected>(ID_PANE_LIGHT, TVN_SELCHANGED),
                              Notify<&Frame::OnLightClicked>(ID_PANE_LIGHT, NM_CLICK),
@@ -290,6 +291,16 @@ bool CMainFrame::OpenFile(const char* szPath)
             return (this->*kind.pfnLoad)(strFile.c_str());
     Bridge().SetLastError(MT_ERROR_LOAD, "*.skin, *.tm, *.ta, *.txt");
     return Report(szPath, "열 수 없는 파일입니다.");
+}
+
+/// One file at a time.
+void CMainFrame::OnDropFiles(HDROP hDrop)
+{
+    const bool bOne = DragQueryFileA(hDrop, UINT(-1), nullptr, 0) == 1;
+    const std::string path = GetDroppedFile(hDrop, 0);
+    DragFinish(hDrop);
+    if (bOne)
+        OpenFile(path.c_str());
 }
 
 bool CMainFrame::LoadSkin(const char* szPath)

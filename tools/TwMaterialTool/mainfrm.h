@@ -61,6 +61,7 @@ private:
     bool CreatePanes();
     void OnDestroy();
     void OnActivate(UINT nState, CWnd* pOther, bool bMinimized);
+    void OnDropFiles(HDROP hDrop);
     LRESULT OnGridNotify(WPARAM wParam, LPARAM lParam);
     void OnLightSelected(NMHDR* pHeader, LRESULT* pResult);
     void OnLightClicked(NMHDR* pHeader, LRESULT* pResult);

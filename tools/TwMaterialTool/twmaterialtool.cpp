@@ -36,6 +36,7 @@ bool CTwMaterialToolApp::InitInstance()
     CTwMTBridge::CreateInstance();
     if (!ShowMainWindow<CTwMaterialToolDoc, CMainFrame, CTwMainTabView>())
         return false;
+    m_pMainWnd->DragAcceptFiles();
     OpenStartFile();
     return true;
 }

@@ -47,7 +47,6 @@ const MsgMap& CTwMaterialToolView::Map()
                              Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
                              Wm<WM_MOUSEWHEEL, &View::OnMouseWheel>(),
                              Wm<WM_KEYDOWN, &View::OnKeyDown>(),
-                             Wm<WM_DROPFILES, &View::OnDropFiles>(),
                              Command<&View::OnWireframe>(ID_WIREFRAME),
                              Command<&View::OnShowBox>(ID_SHOW_BOX),
                              Command<&View::OnShowGrid>(ID_SHOW_GRID),
@@ -64,7 +63,6 @@ const MsgMap& CTwMaterialToolView::Map()
 void CTwMaterialToolView::OnInitialUpdate()
 {
     CView::OnInitialUpdate();
-    DragAcceptFiles();
     if (m_bInitialized)
         return;
     m_bInitialized = true;
@@ -239,15 +237,6 @@ void CTwMaterialToolView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
         break;
     }
     CView::OnKeyDown(nKey, nRepeat, nFlags);
-}
-
-void CTwMaterialToolView::OnDropFiles(HDROP hDrop)
-{
-    const bool bOne = DragQueryFileA(hDrop, UINT(-1), nullptr, 0) == 1;
-    const std::string path = GetDroppedFile(hDrop, 0);
-    DragFinish(hDrop);
-    if (bOne)
-        CMainFrame::Get()->OpenFile(path.c_str());
 }
 
 void CTwMaterialToolView::OnWireframe() { Bridge().ToggleWireframe(); }

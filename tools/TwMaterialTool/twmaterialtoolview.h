@@ -38,7 +38,6 @@ private:
     void OnMouseMove(UINT nFlags, POINT point);
     bool OnMouseWheel(UINT nFlags, int nDelta, POINT point);
     void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);
-    void OnDropFiles(HDROP hDrop);
     void OnWireframe();
     void OnShowBox();
     void OnShowGrid();

@@ -61,7 +61,7 @@ TEST_F(Models, AreShownPaintedAndSaved)
     EXPECT_TRUE(program.WaitFor([&] { return program.Pixel(hView, middle.x, middle.y) == nGround; }));
     program.DropFiles(hView, {GetPath(SOLDIER), GetPath("prop\\Crate_BR.tm")});   // only one at a time
     EXPECT_EQ(program.Run([] { return Info().GetSubMeshCount(); }), 0);
-    program.DropFiles(hView, {GetPath(SOLDIER)});
+    program.DropFiles(program.Pane(ID_PANE_SUBMESH), {GetPath(SOLDIER)});
     EXPECT_TRUE(program.WaitFor([&] { return program.Pixel(hView, middle.x, middle.y) != nGround; }));
     EXPECT_EQ(program.Pixel(hView, client.right - 5, middle.y), nGround);
 
