@@ -174,8 +174,10 @@ void CListCtrlEx::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
     const int nRow = GetNextItem(-1, LVNI_SELECTED);
     if (nKey != VK_DELETE || nRow == -1)
         return CListCtrl::OnKeyDown(nKey, nRepeat, nFlags);
-    if (MessageBox("Really wish to delete?", nullptr, MB_YESNO | MB_ICONQUESTION) == IDYES)
-        DeleteItem(nRow);
+    if (MessageBox("Really wish to delete?", nullptr, MB_YESNO | MB_ICONQUESTION) != IDYES)
+        return;
+    DeleteItem(nRow);
+    SetItemState(std::min(nRow, GetItemCount() - 1), LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
 }
 
 // Scrolling ends the edit, since the field does not move with its row

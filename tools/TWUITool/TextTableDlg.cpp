@@ -178,7 +178,9 @@ void CTextTableDlg::OnRemove()
                             "\n from the document?" + DescribeUsers(REFERENCE_TEXT, {std::to_string(m_nID)});
     if (MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
-    g_TextTableSet.Remove(std::exchange(m_nID, -1));
+    g_TextTableSet.Remove(m_nID);
+    const int nNext = nRow + 1 < m_List.GetItemCount() ? nRow + 1 : nRow - 1;
+    m_nID = nNext == -1 ? -1 : int(m_List.GetItemData(nNext));   // FillList selects it
     FillList();
 }
 
@@ -311,7 +313,8 @@ bool CTextTableDlg::PreTranslateMessage(MSG* pMsg)
         return BeginCellEdit(GetSelectedRow(), COLUMN_TEXT), true;
     if (bInList && pMsg->wParam == VK_DELETE && IsEnglish()) {
         OnRemove();
-        SetDlgItemText(IDC_FIND, "");
+        if (!GetDlgItemText(IDC_FIND).empty())
+            SetDlgItemText(IDC_FIND, "");
         return true;
     }
     return CDialog::PreTranslateMessage(pMsg);

@@ -372,6 +372,19 @@ TEST_F(PropTool, ACellIsSeenWhileItIsOpen)
     EXPECT_EQ(m_pProgram->Run([=] { return GetFocus(); }), hList);
 }
 
+TEST_F(PropTool, TheRowAfterADeletedOneIsSelected)
+{
+    ShowPage(2);
+    const HWND hList = GetList();
+    const RECT row = m_pProgram->Run([=] { return GetListItemRect(hList, 1); });
+    m_pProgram->Click(hList, row.left + 5, row.top + 5);
+    for (int i = 0; i < 2; ++i) {
+        m_pProgram->Answer(IDYES);
+        m_pProgram->Key(VK_DELETE);
+        EXPECT_EQ(m_pProgram->Run([=] { return GetListNextItem(hList, -1, LVNI_SELECTED); }), 1);
+    }
+}
+
 TEST_F(PropTool, AnOpenCellCountsInCommandsAndAtTheEnd)
 {
     GuiProgram& program = *m_pProgram;

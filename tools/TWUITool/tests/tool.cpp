@@ -1188,6 +1188,23 @@ TEST_F(UiTool, ATypedTextStaysInItsRowWhenTheListScrolls)
     Press(hDialog, IDCANCEL);
 }
 
+TEST_F(UiTool, SelectsTheTextAfterARemovedOne)
+{
+    Start();
+    const HWND hDialog = OpenTexts(), hList = m_pProgram->Child(hDialog, IDC_TEXT_LIST);
+    const RECT row = m_pProgram->Run([=] { return GetListItemRect(hList, 3); });
+    m_pProgram->Click(hList, row.left + 5, row.top + 5);
+    for (const bool bKey : {true, false}) {
+        const int nCount = m_pProgram->Run([=] { return GetListItemCount(hList); });
+        m_pProgram->Answer(IDYES);
+        bKey ? m_pProgram->Key(VK_DELETE) : Press(hDialog, IDC_REMOVE);
+        EXPECT_EQ(m_pProgram->Run([=] { return GetListItemCount(hList); }), nCount - 1);
+        EXPECT_EQ(m_pProgram->Run([=] { return GetListNextItem(hList, -1, LVNI_SELECTED); }), 3);
+    }
+    m_pProgram->Answer(IDYES);   // to leave without the changes
+    Press(hDialog, IDCANCEL);
+}
+
 TEST_F(UiTool, RemovesATextThatWasSearchedFor)
 {
     constexpr int nID = 31;

@@ -6,6 +6,7 @@
 #include "twmtbridge.h"
 #include "winpath.h"
 #include "wintext.h"
+#include <algorithm>
 
 constexpr int MOST_FILES = 256;
 constexpr const char* FIRST_LINE = "01 : ";   // of a list text
@@ -48,6 +49,12 @@ void CTwMergeDlg::RefillList()
     }
 }
 
+void CTwMergeDlg::Select(int nRow)
+{
+    m_List.SetItemState(nRow, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    m_List.EnsureVisible(nRow);
+}
+
 void CTwMergeDlg::ShowLastName(const char* szPath)
 {
     m_Files.m_strLastName = GetFileNameFromPath(szPath);
@@ -66,10 +73,12 @@ void CTwMergeDlg::OnAdd()
 
 void CTwMergeDlg::OnDelete()
 {
-    if (GetSelected() == -1)
+    const int nRow = GetSelected();
+    if (nRow == -1)
         return;
-    m_Files.Remove(GetSelected());
+    m_Files.Remove(nRow);
     RefillList();
+    Select(std::min(nRow, m_Files.GetCount() - 1));
 }
 
 void CTwMergeDlg::OnClear()
@@ -86,8 +95,7 @@ void CTwMergeDlg::OnMove(NMHDR* pHeader, LRESULT* pResult)
         return;
     const int nTo = m_Files.Move(nRow, reinterpret_cast<const NMUPDOWN*>(pHeader)->iDelta);
     RefillList();
-    m_List.SetItemState(nTo, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
-    m_List.EnsureVisible(nTo);
+    Select(nTo);
 }
 
 CString CTwMergeDlg::FormatList(const CTwMergeList& list)

@@ -43,6 +43,7 @@ private:
     bool Merge(const CString& strTarget, bool bScratch);
     void ShowLastName(const char* szPath);
     void RefillList();
+    void Select(int nRow);
     int GetSelected() const { return m_List.GetNextItem(-1, LVNI_SELECTED); }
     void OnDelete();
     void OnReadList();

@@ -356,9 +356,16 @@ TEST_F(Models, PlayAndMergeAnimations)
     program.Command(ID_MERGE_ANI);
     const HWND hDialog = program.Top("모델 애니메이션 합치기");
     const auto press = [&](UINT nID) { program.Run([=] { ClickButton(GetDlgItem(hDialog, nID)); }); };
-    for (int i = 0; i < 2; ++i) {
+    for (int i = 0; i < 5; ++i) {
         program.ChooseFile(strAni.c_str());
         press(IDC_ADD);
+    }
+    const HWND hList = program.Child(hDialog, IDC_FILE_LIST);
+    const RECT row = program.Run([=] { return GetListItemRect(hList, 2); });
+    program.Click(hList, row.left + 5, row.top + 5);
+    for (const int nNext : {2, 2, 1}) {
+        press(IDC_DELETE);
+        EXPECT_EQ(program.Run([=] { return GetListNextItem(hList, -1, LVNI_SELECTED); }), nNext);
     }
     const std::string bytes = ReadBytes(strAni);
     program.ChooseFile(strAni.c_str());
