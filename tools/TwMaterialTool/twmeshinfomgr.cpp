@@ -46,6 +46,12 @@ size_t GetMeshPrint(const char* szPath)
     return std::hash<std::string>()(bytes) | 1;
 }
 
+std::string ToSmall(std::string name)
+{
+    _strlwr(name.data());
+    return name;
+}
+
 std::string GetText(intptr_t szText) { return szText ? reinterpret_cast<const char*>(szText) : ""; }
 
 struct MapFiles
@@ -267,14 +273,14 @@ void CTwMeshInfoMgr::RenewMaterial(int nSubMesh)
         if (old != before.end()) {
             sampler = std::exchange(*old, {});
             ShowTexture(nSubMesh, j);
-        } else if (const auto file = subMesh.TextureFiles.find(sampler.strName); file != subMesh.TextureFiles.end()) {
+        } else if (const auto file = subMesh.Chosen.TextureFiles.find(sampler.strName); file != subMesh.Chosen.TextureFiles.end()) {
             TakeTexture(nSubMesh, j, std::string(file->second));
         }
     }
     for (const CTwSamplerInfo& sampler : before)
         if (sampler.nTexture != -1)
             Kernel().ReleaseTexture(sampler.nTexture);
-    for (const auto& [name, parameter] : std::map(subMesh.EditedValues))
+    for (const auto& [name, parameter] : std::map(subMesh.Chosen.Values))
         SetParameter(nSubMesh, name.c_str(), parameter.nCode, parameter.fValue);
 }
 
@@ -288,7 +294,19 @@ void CTwMeshInfoMgr::ShowTexture(int nSubMesh, int nSampler) const
 void CTwMeshInfoMgr::NameTexture(int nSubMesh, int nSampler, const std::string& file)
 {
     CTwSamplerInfo& sampler = m_SubMeshes[nSubMesh].Samplers[nSampler];
-    sampler.strFile = m_SubMeshes[nSubMesh].TextureFiles[sampler.strName] = file;
+    sampler.strFile = m_SubMeshes[nSubMesh].Chosen.TextureFiles[sampler.strName] = file;
+}
+
+bool CTwMeshInfoMgr::MovesWithFx(int nSubMesh, const char* szPath) const
+{
+    const auto nBones = int(Send(OBJMSG_GET_SUBMESH_TECHNIQUE, nSubMesh));   // of a vertex
+    CTwMaterial effect;
+    if (nBones == 0 || effect.Load(szPath, true) != 0)
+        return true;
+    const std::vector<D3DXSEMANTIC>& inputs = effect.GetTechniqueSemantics(nBones);
+    const auto isBone = [](const D3DXSEMANTIC& input) { return input.Usage == D3DDECLUSAGE_BLENDINDICES; };
+    return std::any_of(inputs.begin(), inputs.end(), isBone) &&
+           !effect.GetCustomParameterTable().empty();   // those of shadows and particles have no colours
 }
 
 int CTwMeshInfoMgr::SetFx(int nSubMesh, const char* szPath)
@@ -296,8 +314,7 @@ int CTwMeshInfoMgr::SetFx(int nSubMesh, const char* szPath)
     if (!TakeMaterial(nSubMesh, Kernel().LoadMaterial(szPath, true)))
         return Fail(MT_ERROR_FX, szPath);
     m_SubMeshes[nSubMesh].strFx = GetFileNameFromPath(szPath);
-    m_SubMeshes[nSubMesh].EditedValues.clear();
-    m_SubMeshes[nSubMesh].TextureFiles.clear();
+    m_SubMeshes[nSubMesh].Chosen = {};
     return 0;
 }
 
@@ -307,10 +324,17 @@ int CTwMeshInfoMgr::PickFx(int nSubMesh, const char* szPath)
         return Fail(MT_ERROR_FX, szPath);
     const char* szFx = GetFileNameFromPath(szPath);
     ReloadFx(szFx);
-    if (_stricmp(szFx, m_SubMeshes[nSubMesh].strFx.c_str()) == 0)
+    CTwSubMeshInfo& subMesh = m_SubMeshes[nSubMesh];
+    if (_stricmp(szFx, subMesh.strFx.c_str()) == 0)
         return 0;
+    subMesh.Before[ToSmall(subMesh.strFx)] = subMesh.Chosen;
+    if (const int nError = SetFx(nSubMesh, szPath))
+        return nError;
     m_bModified = true;
-    return SetFx(nSubMesh, szPath);
+    subMesh.Chosen = subMesh.Before[ToSmall(subMesh.strFx)];
+    subMesh.Samplers.clear();   // they have no textures yet
+    RenewMaterial(nSubMesh);
+    return 0;
 }
 
 int CTwMeshInfoMgr::SetTexture(int nSubMesh, int nSampler, const char* szFile)
@@ -359,7 +383,7 @@ int CTwMeshInfoMgr::SetParameter(int nSubMesh, const char* szName, int nCode, co
     std::copy_n(pValue, nValues, parameter.fValue);
     Send(OBJMSG_SET_EDITABLE_PARAMETER, nSubMesh, Send(OBJMSG_FIND_EDITABLE_PARAMETER, nSubMesh, nCode),
          reinterpret_cast<intptr_t>(parameter.fValue));
-    m_SubMeshes[nSubMesh].EditedValues[parameter.szName] = parameter;
+    m_SubMeshes[nSubMesh].Chosen.Values[parameter.szName] = parameter;
     return 0;
 }
 
@@ -411,10 +435,10 @@ std::set<std::string> CTwMeshInfoMgr::GetHomelessNames() const
     for (int i = 0; i < int(m_SubMeshes.size()); ++i) {
         const CTwSubMeshInfo& subMesh = m_SubMeshes[i];
         const std::string start = subMesh.strName + ", " + subMesh.strFx + ": ";
-        for (const auto& [name, file] : subMesh.TextureFiles)
+        for (const auto& [name, file] : subMesh.Chosen.TextureFiles)
             if (!file.empty() && std::none_of(subMesh.Samplers.begin(), subMesh.Samplers.end(), [&](const auto& s) { return s.strName == name; }))
                 names.insert(start + name + " = " + GetFileNameFromPath(file.c_str()));
-        for (const auto& [name, value] : subMesh.EditedValues)
+        for (const auto& [name, value] : subMesh.Chosen.Values)
             if (FindParameter(i, name.c_str()) == -1)
                 names.insert(start + name);
     }
@@ -430,8 +454,7 @@ void CTwMeshInfoMgr::AssignDefaultFx(const char* szMeshPath)
         if (const FxFileEntry* pEntry = CTwMTBridge::GetInstance()->FindFx(szFx))
             SetFx(i, pEntry->strPath.c_str());
         for (size_t j = 0; j < m_SubMeshes[i].Samplers.size(); ++j) {
-            std::string name = m_SubMeshes[i].Samplers[j].strName;
-            _strlwr(name.data());
+            const std::string name = ToSmall(m_SubMeshes[i].Samplers[j].strName);
             const bool bDiffuse = name.find("diffuse") != std::string::npos;
             const bool bSpecular = name.find("specular") != std::string::npos;
             const std::string file = bDiffuse ? maps.strDiffuse : bSpecular ? maps.strSpecular : "";
@@ -490,7 +513,7 @@ bool CTwMeshInfoMgr::ApplySkin(int nSubMesh, const TwSkinFileSubMesh& skin)
         const int nValues = TwSkinFile::GetValueCount(parameter.nCode);
         if (SetParameter(nSubMesh, parameter.Name.c_str(), parameter.nCode, parameter.fValue) == 0 || nValues <= 0)
             continue;
-        CUSTOM_PARAMETER_INFO& value = m_SubMeshes[nSubMesh].EditedValues[parameter.Name];   // until the effect has it again
+        CUSTOM_PARAMETER_INFO& value = m_SubMeshes[nSubMesh].Chosen.Values[parameter.Name];   // until the effect has it again
         CopyText(value.szName, sizeof value.szName, parameter.Name.c_str());
         value.nCode = parameter.nCode;
         std::copy_n(parameter.fValue, nValues, value.fValue);

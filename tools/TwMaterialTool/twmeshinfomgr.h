@@ -17,6 +17,13 @@ struct CTwSamplerInfo
     int nKind = 0;         // 0 plain, 1 cube, 2 volume
 };
 
+/// What was chosen for an effect, by the effect's names: also for what a change of its file has taken away.
+struct CTwFxChoices
+{
+    std::map<std::string, CUSTOM_PARAMETER_INFO> Values;
+    std::map<std::string, std::string> TextureFiles;
+};
+
 /// How one sub-mesh is dressed.
 struct CTwSubMeshInfo
 {
@@ -30,10 +37,8 @@ struct CTwSubMeshInfo
     int nMaterial = -1;         // slot
     std::vector<CUSTOM_PARAMETER_INFO> Parameters;
     std::vector<CTwSamplerInfo> Samplers;
-
-    // What was chosen, by the effect's names: also for what a change of the effect file has taken away
-    std::map<std::string, CUSTOM_PARAMETER_INFO> EditedValues;
-    std::map<std::string, std::string> TextureFiles;
+    CTwFxChoices Chosen;
+    std::map<std::string, CTwFxChoices> Before;   // of effects that the user has changed for others; names in small letters
 };
 
 /// Owns the model that is edited: mesh, animations, the object that shows them, and how each sub-mesh is dressed. Every change
@@ -73,9 +78,12 @@ public:
     int FindParameter(int nSubMesh, const char* szName) const;
     int GetLODCount() const;
 
+    /// false: the sub-mesh has bones, and with that effect it would not be seen where they are.
+    bool MovesWithFx(int nSubMesh, const char* szPath) const;
     /// An effect that does not load leaves the old one. The new one starts without textures.
     int SetFx(int nSubMesh, const char* szPath);
     /// The same for an effect that the user picks: its file is read again for all sub-meshes that have it, which keep what they wear.
+    /// One that the sub-mesh had before comes back with its textures and values.
     int PickFx(int nSubMesh, const char* szPath);
     /// Reads the file again even when it is loaded; null or empty: none. A file that does not load changes nothing.
     int SetTexture(int nSubMesh, int nSampler, const char* szFile);

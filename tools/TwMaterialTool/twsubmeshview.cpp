@@ -222,6 +222,14 @@ void CTwSubMeshView::OnDeleteTexture()
     RefreshSamplerNode(m_hClickedItem);
 }
 
+static bool AskForStiffFx(const std::string& path)
+{
+    const CString strWhat =
+        " does not move with bones. In battles this part would stand stiff, or not be seen.\nDo you want it all the same?";
+    TwClearAssertText();   // what else the engine does not like about it
+    return AfxMessageBox((GetFileNameFromPath(path.c_str()) + strWhat).c_str(), MB_YESNO | MB_ICONWARNING | MB_DEFBUTTON2) == IDYES;
+}
+
 void CTwSubMeshView::OnPickFx(UINT nID)
 {
     const FxFileEntry* pEntry = Bridge().GetFxEntry(int(nID - ID_FX_FIRST));
@@ -229,6 +237,8 @@ void CTwSubMeshView::OnPickFx(UINT nID)
         return;
     if (pEntry->bCompileFailed)
         return MessageBeep(MB_ICONWARNING);
+    if (!MeshInfo().MovesWithFx(GetSubMesh(m_hClickedItem), pEntry->strPath.c_str()) && !AskForStiffFx(pEntry->strPath))
+        return;
     CTwPropertyControl::GetInstance()->ResetContent();
     if (MeshInfo().PickFx(GetSubMesh(m_hClickedItem), pEntry->strPath.c_str()) != 0) {
         AfxMessageBox(("(" + pEntry->strPath + ") fx 파일 로딩 실패").c_str(), MB_ICONERROR);

@@ -605,3 +605,49 @@ TEST_F(Models, LoseNoNamesWhileTheirEffectIsWorkedOn)
     m_pProgram->Command(ID_FILE_SAVE);
     EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
 }
+
+TEST_F(Models, SayWhichEffectsLeaveTheirBonesAndGetTheirLookBack)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open(GetPath(SOLDIER));
+    const std::string skin = ReadBytes(GetPath(SOLDIER));
+    const HWND hTree = program.Run([&] { return ::GetWindow(program.Pane(ID_PANE_SUBMESH), GW_CHILD); });
+    const auto pick = [&](int nFx) {   // as from the menu of the effect
+        const RECT row = program.Run([=] {
+            const HTREEITEM hFolder = GetTreeNextItem(hTree, GetTreeNextItem(hTree, nullptr, TVGN_ROOT), TVGN_CHILD);
+            return GetTreeItemRect(hTree, GetTreeNextItem(hTree, hFolder, TVGN_CHILD), true);
+        });
+        program.Press(hTree, row.left + 5, row.top + 5, MK_RBUTTON);
+        program.Release(hTree, row.left + 5, row.top + 5, MK_RBUTTON);
+        program.Key(VK_ESCAPE);
+        program.Run([=] { CTwSubMeshView::GetInstance()->SendMessage(WM_COMMAND, ID_FX_FIRST + UINT(nFx)); });
+        return program.Boxes().size();
+    };
+    const auto find = [&](const char* szFx) {
+        return program.Run([=] {
+            int i = 0;
+            while (Bridge().GetFxEntry(i) != Bridge().FindFx(szFx))
+                ++i;
+            return i;
+        });
+    };
+    std::string fitting;
+    for (int i = 0; i < program.Run([] { return Bridge().GetFxCount(); }); ++i)
+        if (pick(i) == 0)   // else the answer was No
+            fitting += program.Run([] { return Info().GetSubMesh(0).strFx; }) + ' ';
+    EXPECT_EQ(fitting, "default.fx Diffuse.fx Specular.fx ");
+
+    program.Answer(IDYES);
+    EXPECT_EQ(pick(find("Foliage.fx")), 1u);
+    EXPECT_EQ(program.Run([] { return Info().GetSubMesh(0).Samplers.at(0).strFile; }), "");
+    program.Command(ID_FILE_SAVE);
+    EXPECT_NE(ReadBytes(GetPath(SOLDIER)), skin);
+    EXPECT_EQ(pick(find("Diffuse.fx")), 0u);
+    program.Command(ID_FILE_SAVE);
+    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
+
+    Open(GetPath("char\\Soldier\\Spear.tm"));   // without bones
+    EXPECT_EQ(pick(find("Foliage.fx")), 0u);
+    program.Answer(IDNO);   // to saving, at the end
+}
