@@ -126,11 +126,10 @@ int GetFrameCount() { return World().m_nFrameCount; }
 
 void TellFailure(const char* szText)
 {
-    TwConsolePrint("%s", szText);
-    if (*TwGetAssertText())   // the reason of an earlier failure is not told again
-        return;
-    TwResetAsserts();
-    TwAssert(false, szText);
+    TwClearAssertText();   // the reason, which would stop the picture
+    CQmInterfaceManager::GetInstance()->ShowNotice(szText);
+    if (!World().m_bLoaded)
+        g_QMGameData.Failure = szText;
 }
 
 // The update

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <string>
+
 struct ASSignal;
 
 /// The game's settings and the choices made in its menus.
@@ -30,6 +32,7 @@ struct CQmGameData
     int nGameState = -1;       // GAME_STATE
     char szMapName[64] = {};   // of the stage to start
     int nReplaySeed = 0;       // of a recording that is played; 0: none
+    std::string Failure;       // why no battle began; the first list says it
 
     /// The blow that traps and missiles deal, in the form of a weapon's signal. The next call overwrites it.
     static const ASSignal* GetParamList(int nValue);

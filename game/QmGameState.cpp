@@ -37,6 +37,7 @@ bool IsCameraEdited()
 bool StartStage()
 {
     ReleaseStage();
+    g_QMGameData.Failure.clear();
     CQmBaseObject::ResetBuffers();
     CQmInput::GetInstance()->StartStage();
     if (g_QMGameData.nReplaySeed != 0)

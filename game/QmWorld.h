@@ -109,7 +109,7 @@ private:
     void LoadNavigationMesh(const char* szMap);
     void CreateCameras(int nPlayers);
     void CreateSkyBox();
-    void CreatePlayers(int nPlayers);
+    bool CreatePlayers(int nPlayers);
     void SetupEnvironment();
     bool LoadLightSets(const char* szFile);
     void LoadSimpleFX();

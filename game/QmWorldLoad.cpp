@@ -74,7 +74,10 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     SetupEnvironment();
     const char* szTexts = m_pMap->GetTextTableName();
     CQmInterfaceManager::GetInstance()->GetText(szTexts ? szTexts : DEFAULT_TEXTS);
-    CreatePlayers(nPlayers);
+    if (!CreatePlayers(nPlayers)) {
+        Release();
+        return 0;
+    }
     CreateProps();
     {
         const CTwFolder folder("set");
@@ -224,7 +227,8 @@ static std::string DescribeOddValues(const TWMapTroop& troop)
     return text;
 }
 
-void CQmWorld::CreatePlayers(int nPlayers)
+/// false: files of a hero are missing.
+bool CQmWorld::CreatePlayers(int nPlayers)
 {
     constexpr int nForMissilesAndEffects = 1000;
     m_pTroopManager->ReserveObjects(nForMissilesAndEffects + int(m_pMap->m_vecProp.size()));
@@ -269,12 +273,20 @@ void CQmWorld::CreatePlayers(int nPlayers)
         const CSmartPtr hHero = CreatePlayer(nMade, 0, x, z, nMade);
         m_pTroopManager->CreatePlayerTroop(-1, this, hHero, nMade, "Player", nMade);
     }
+    return std::all_of(m_hPlayer, m_hPlayer + nPlayers, [](const CSmartPtr& hHero) { return bool(hHero); });
 }
 
 CSmartPtr CQmWorld::CreatePlayer(int nPlayer, int nUnitType, float x, float z, int nSlot)
 {
     if (!CQmUnitTable::GetInstance()->GetUnit(nUnitType))   // the map sets none, or one that is gone
         nUnitType = 0;
+    std::string missing;
+    for (const std::string& file : m_pTroopManager->GetMissingFiles(nUnitType))
+        missing += file + "\n";
+    if (!missing.empty()) {
+        TellFailure((missing + "cannot be loaded.").c_str());
+        return {};
+    }
     CTwCross frame;
     if (CQmBaseObject* pOld = ToObject(m_hPlayer[nPlayer])) {
         frame = pOld->m_Cross;

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr int ACTION_LAYER = 0x200000, ACTION_LIST = 0x202001, CHOICE_LAYER = 0x100000, CHOICE_LIST = 0x102001, ACTION_HINT = 0x204001;
-constexpr int BACKDROP = 0x2D00000;
+constexpr int BACKDROP = 0x2D00000, BACKDROP_FAILURE = 0x2D04001;
 
 /// What the rows of the list do, in their order.
 enum ACTION
@@ -75,7 +75,13 @@ CQmMenuDebug::~CQmMenuDebug()
     DestroyWindow(m_hBackdrop);
 }
 
-void CQmMenuDebug::Update() { TellMissingController(ACTION_HINT); }
+void CQmMenuDebug::Update()
+{
+    TellMissingController(ACTION_HINT);
+    TwUiWindow* pBackdrop = TwUiGetWindow(m_hBackdrop);
+    if (TwUiWindow* pText = pBackdrop ? pBackdrop->FindByClass(BACKDROP_FAILURE) : nullptr)
+        pText->SetText(g_QMGameData.Failure.c_str());
+}
 
 void CQmMenuDebug::SetParam(int nRow)
 {

@@ -15,8 +15,10 @@
 #include "TWMapRecords.h"
 #include "TWMapTypes.h"
 #include "twdiagnostics.h"
+#include "twfilestream.h"
 #include "twfolder.h"
 #include "twkernel.h"
+#include "twskinfile.h"
 
 #include <algorithm>
 #include <cmath>
@@ -251,29 +253,47 @@ static bool IsWeapon(const ASData::PartList& part)
     return bBySignal && part.nGroup == PARTS_SHOWN && part.nKind == PART_RIGID;
 }
 
-/// Whether the game has the models, motions and weapons of a kind of unit. It names each file that is missing once.
-bool CQmTroopManager::HasModels(int nUnit)
+/// Why the skin cannot be loaded: its mesh, or the file itself.
+static std::string FindBroken(const std::string& skin)
 {
-    const auto [known, bIsNew] = m_HasModels.try_emplace(nUnit, true);
+    CTwFileStream stream(Kernel().GetFullName(skin.c_str()));
+    TwSkinFile file;
+    if (!stream.IsValid() || !file.Read(&stream))
+        return skin;
+    const std::string mesh = skin.substr(0, skin.rfind('\\') + 1) + file.MeshFile;
+    const int nMesh = Kernel().LoadMesh(-1, mesh.c_str());
+    Kernel().DeleteMesh(nMesh);
+    return nMesh == -1 ? mesh : skin;
+}
+
+const std::vector<std::string>& CQmTroopManager::GetMissingFiles(int nUnit)
+{
+    const auto [known, bIsNew] = m_MissingFiles.try_emplace(nUnit);
     if (!bIsNew)
         return known->second;
-    const auto need = [&, &bHasAll = known->second](const std::string& file, bool bLoaded) {
-        bHasAll &= bLoaded;
-        if (!bLoaded && m_BrokenFiles.insert(file).second)
-            CQmInterfaceManager::GetInstance()->ShowNotice((file + " cannot be loaded,\nso its soldiers are missing.").c_str());
+    const auto need = [&missing = known->second](const std::string& file, bool bLoaded) {
+        if (bLoaded)
+            return;
+        missing.push_back(file);
+        TwClearAssertText();   // what was wrong in it would stop the picture
     };
     const auto needSkin = [&](const std::string& file) {
         const int nSkin = Kernel().ShareSkin(file.c_str());
         Kernel().ReleaseSkin(nSkin);
-        need(file, nSkin != -1);
+        need(nSkin != -1 ? file : FindBroken(file), nSkin != -1);
     };
-    const UNIT_RECORD& record = *CQmUnitTable::GetInstance()->GetUnit(nUnit);
+    const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnit);
+    need("sox\\chardata.sox", pRecord != nullptr);
+    if (!pRecord)
+        return known->second;
+    const UNIT_RECORD& record = *pRecord;
     for (int i = 0; i < record.nSkinVariation; ++i)
         needSkin(CQmGameObject::GetSkinFile(record, i));
     const int nAniSet = Kernel().LoadAni(-1, record.szAni, true);
     Kernel().ReleaseAni(nAniSet);
     need(record.szAni, nAniSet != -1);
     const ASData* pInfo = CQmGameObject::LoadUnitInfo(record);
+    need(std::string("as\\") + record.szInfoFile, !pInfo->m_AniList.empty());
     for (const ASData::PartList& part : pInfo->m_PartLists)
         if (IsWeapon(part))
             std::for_each(part.partNames.begin(), part.partNames.end(), needSkin);
@@ -281,12 +301,22 @@ bool CQmTroopManager::HasModels(int nUnit)
     return known->second;
 }
 
+/// Whether soldiers of that kind can come. It names each file that is missing once.
+bool CQmTroopManager::HasFiles(int nUnit)
+{
+    const std::vector<std::string>& missing = GetMissingFiles(nUnit);
+    for (const std::string& file : missing)
+        if (m_BrokenFiles.insert(file).second)
+            CQmInterfaceManager::GetInstance()->ShowNotice((file + " cannot be loaded,\nso its soldiers are missing.").c_str());
+    return missing.empty();
+}
+
 /// Makes a unit of the troop on the stage; null: the game has no such kind, or lacks its files.
 CQmGameObject* CQmTroopManager::AddUnit(CQmWorld* pWorld, CQmTroopObject& troop, int nUnit, int nTeam, int nSide, const CTwCross& frame,
                                         float fMinScale, float fMaxScale)
 {
     const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnit);
-    const CSmartPtr hUnit = pRecord && HasModels(nUnit) ? CreateUnit(pRecord->nUnitType, frame) : CSmartPtr();
+    const CSmartPtr hUnit = pRecord && HasFiles(nUnit) ? CreateUnit(pRecord->nUnitType, frame) : CSmartPtr();
     CQmGameObject* pUnit = ToUnit(hUnit);
     if (!pUnit)
         return nullptr;

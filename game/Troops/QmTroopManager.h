@@ -33,6 +33,8 @@ public:
     /// Keeps so many of the engine's objects for others: units that come later find no place.
     void ReserveObjects(int nCount) { m_nReservedObjects = nCount; }
     int GetLeftOut() const { return m_nLeftOut; }   // units that found none
+    /// Models, motions and weapons of a kind of unit that cannot be loaded.
+    const std::vector<std::string>& GetMissingFiles(int nUnit);
     void CreateTroop(CQmWorld* pWorld, const TWMapTroop& record);
     void CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp);   // its crew; a prop without crew gets none
     void CreatePlayerTroop(int nID, CQmWorld* pWorld, const CSmartPtr& hHero, int nType, const char* szName, int nPlayer);
@@ -63,7 +65,7 @@ private:
     };
 
     CSmartPtr Register(CQmTroopObject* pTroop);
-    bool HasModels(int nUnit);
+    bool HasFiles(int nUnit);
     CQmGameObject* AddUnit(CQmWorld* pWorld, CQmTroopObject& troop, int nUnit, int nTeam, int nSide, const CTwCross& frame, float fMinScale,
                            float fMaxScale);
     CSmartPtr CreateTroopObject(const TWMapTroop& record, const vector2& place, float fRadius, int nUnits);
@@ -80,6 +82,6 @@ private:
     GUARDIAN_INFO m_GuardianInfo[PLAYERS][GUARDIANS];
     std::set<std::string> m_BrokenFiles;   // told of once, however many units need them
     int m_nReservedObjects = 0, m_nLeftOut = 0;
-    std::map<int, bool> m_HasModels;   // by row of the unit table, as far as they were asked for
-    int m_nMarkerSkin[2] = {-1, -1};   // of troops and of their units, for debug drawing
+    std::map<int, std::vector<std::string>> m_MissingFiles;   // by row of the unit table, as far as they were asked for
+    int m_nMarkerSkin[2] = {-1, -1};                          // of troops and of their units, for debug drawing
 };

@@ -595,10 +595,10 @@ TEST_F(Pads, DamagedRecordingStartsNothing)
     const std::string number(4, 0), header = std::string("\0\0\0\x0a\0\0\0\5\0\0\0\1\0\0\0\1", 16) + std::string(512, 'x');
     for (const std::string& content : {std::string(), number, header.substr(0, 300), header, header + std::string(100, 0)}) {
         Write("data/input/bad.inp", content);
-        TwResetAsserts();
+        TakeConsole();
         Input().StartReplay("bad.inp");
         EXPECT_FALSE(Input().IsReplaying()) << content.size();
-        EXPECT_NE(std::string(TwGetAssertText()).find("bad.inp"), std::string::npos) << "told on the screen";
+        EXPECT_NE(TakeConsole().find("bad.inp"), std::string::npos);
     }
 
     SetPause(true);   // a page that closed would leave the battle standing still for ever

@@ -71,6 +71,28 @@ TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)
     EXPECT_STREQ(TwGetAssertText(), "");
 }
 
+TEST_F(Menus, TheFirstListSaysWhichOfTheHeroesFilesIsMissing)
+{
+    constexpr int hFailure = 0x2D04001;
+    Step(2);
+    const auto getFailure = [] {
+        const TwUiWindow* pText = TwUiSystem::GetInstance()->FindWindowByClass(hFailure);
+        return std::string(pText->m_pszText ? pText->m_pszText : "");
+    };
+    EXPECT_EQ(getFailure(), "");
+    for (const char* szFile : {"Warden1.skin", "Warden.tm", "Warden.ta", "WardenSword.skin", "WardenSword.tm"}) {
+        const std::filesystem::path file = Linux(std::string("data/char/Warden/") + szFile), away = file.string() + "_";
+        std::filesystem::rename(file, away);
+        Write(std::string("data/char/Warden/") + szFile, "damaged");
+        Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, SCREEN_DEBUG}});
+        EXPECT_EQ(getFailure(), std::string("char\\Warden\\") + szFile + "\ncannot be loaded.");
+        EXPECT_STREQ(TwGetAssertText(), "") << szFile;
+        std::filesystem::rename(away, file);
+    }
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
+    EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
+}
+
 TEST_F(Menus, TheChoicePassesOverAButtonThatTheLayoutLeavesOut)
 {
     Step(2);

@@ -146,7 +146,15 @@ TEST_F(NextBattle, IsLikeTheFirstHoweverTheLastOneWasLeft)
          [] {
              SetGameState(GAME_STATE_STAGE_START, intptr_t("None.twmap"));
              Step(3);
-             TwClearAssertText();   // which would cover the picture
+         }},
+        {"for one whose hero has no sword", nOpening,
+         [this] {
+             const std::filesystem::path sword = Linux("data/char/Warden/WardenSword.skin"), away = sword.string() + "_";
+             std::filesystem::rename(sword, away);
+             SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+             Step(3);
+             std::filesystem::rename(away, sword);
+             EXPECT_FALSE(World().m_bLoaded);
          }},
     };
     const Battle first = Play();

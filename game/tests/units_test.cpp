@@ -1410,6 +1410,18 @@ TEST_F(Units, DeletedUnitsLeaveNoTraceInTheWorld)
     EXPECT_NEAR(Hero().m_Cross.m_Position.z, 5000, 60);
 }
 
+TEST_F(Units, AHeroStaysWhenTheOneAfterHimHasNoSword)
+{
+    Start();
+    std::filesystem::remove(Linux("data/char/Warden/DuelistSword.skin"));
+    TakeConsole();
+    World().CreatePlayer(0, 1, 0, 0, 0);
+    Run(2);
+    EXPECT_EQ(Hero().m_nUnitIndex, 0);
+    EXPECT_NE(TakeConsole().find("DuelistSword.skin\ncannot be loaded."), std::string::npos);
+    EXPECT_EQ(g_QMGameData.Failure, "") << "it is told in the battle";
+}
+
 TEST_F(Units, AStageThatCannotBeLoadedLeadsBackToTheMenu)
 {
     Start();
@@ -1422,8 +1434,8 @@ TEST_F(Units, AStageThatCannotBeLoadedLeadsBackToTheMenu)
         EXPECT_EQ(g_QMGameData.nGameState, GAME_STATE_MENU);
         EXPECT_FALSE(World().m_bLoaded);
         EXPECT_NE(TakeConsole().find(std::string(szMap).substr(0, 60)), std::string::npos);
-        EXPECT_NE(std::string(TwGetAssertText()).find(std::string(szMap).substr(0, 60)), std::string::npos);
-        TwClearAssertText();   // the screen has shown it
+        EXPECT_NE(g_QMGameData.Failure.find(std::string(szMap).substr(0, 60)), std::string::npos);
+        EXPECT_STREQ(TwGetAssertText(), "") << szMap;
     }
     SetGameState(GAME_STATE_STAGE_START, intptr_t("Test.twmap"));
     Run(2);
