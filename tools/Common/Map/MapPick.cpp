@@ -1,10 +1,8 @@
 #include "MapPick.h"
-#include "twbox.h"
 #include "twcamera.h"
 #include "twcross.h"
 #include "twkernel.h"
 #include <algorithm>
-#include <cfloat>
 
 TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view)
 {
@@ -49,27 +47,4 @@ void StopAtGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest)
             camera.m_Position = vBefore + vStep * (float(i - 1) / nParts);
             return;
         }
-}
-
-bool RayHitsBox(const TwPickRay& ray, const CTwCross& frame, const AABB& box, float fMargin)
-{
-    const D3DXVECTOR3 way = ray.vOrigin - frame.GetPosition();
-    float fEnter = 0, fLeave = FLT_MAX;   // of what lies between both planes of each side so far
-    const auto cut = [&](const D3DXVECTOR4& vAxis, float fLow, float fHigh, float fBeyond) {
-        const D3DXVECTOR3 side(vAxis.x, vAxis.y, vAxis.z);
-        const float fScale = D3DXVec3Length(&side);
-        const float fStart = D3DXVec3Dot(&way, &side) / fScale, fStep = D3DXVec3Dot(&ray.vDirection, &side) / fScale;
-        const float fToLow = fLow * fScale - fBeyond - fStart, fToHigh = fHigh * fScale + fBeyond - fStart;
-        if (fStep == 0) {
-            if (fToLow > 0 || fToHigh < 0)
-                fLeave = -1;
-            return;
-        }
-        fEnter = std::max(fEnter, std::min(fToLow / fStep, fToHigh / fStep));
-        fLeave = std::min(fLeave, std::max(fToLow / fStep, fToHigh / fStep));
-    };
-    cut(frame.m_XVector, box.vMin.x, box.vMax.x, fMargin);
-    cut(frame.m_YVector, box.vMin.y, box.vMax.y, 1);   // what lies flat on the ground, but nothing below it
-    cut(frame.m_ZVector, box.vMin.z, box.vMax.z, fMargin);
-    return fEnter <= fLeave;
 }

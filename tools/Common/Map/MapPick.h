@@ -4,7 +4,6 @@
 
 class CTwCamera;
 class CTwCross;
-struct AABB;
 
 /// A line from the eye through a point of the picture.
 struct TwPickRay
@@ -22,6 +21,3 @@ bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& place, SIZE view,
 void StopAtGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest);
 /// After a drag: it slides along the ground, also over hills.
 void KeepOverGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest);
-
-/// Whether the line passes through the box, or at most fMargin beside it, not above or below. The box stands in the frame.
-bool RayHitsBox(const TwPickRay& ray, const CTwCross& frame, const AABB& box, float fMargin);

@@ -26,14 +26,12 @@ public:
     {
         if (nFlags & MK_RBUTTON)
             return true;
-        const bool bPlaces = m_Doc.m_Props.HasPreview();
-        const TwTerrainHit hit = bPlaces ? Pick(point) : m_Doc.m_Grid.PickCell(GetRay(point));   // never snapped
-        if (!hit)
-            return false;
-        if (!bPlaces)
-            return SelectAt(nFlags, point, hit);
-        Place(hit);
-        return true;
+        if (!m_Doc.m_Props.HasPreview())
+            return SelectAt(nFlags, point);
+        const TwTerrainHit hit = Pick(point);
+        if (hit)
+            Place(hit);
+        return bool(hit);
     }
 
     bool Paints() const override { return m_Doc.m_Props.HasPreview(); }
@@ -71,7 +69,7 @@ public:
     }
 
 protected:
-    virtual bool SelectAt(UINT, POINT, const TwTerrainHit&) { return false; }   // false: a rectangle follows
+    virtual bool SelectAt(UINT, POINT) { return false; }   // false: a rectangle follows
     /// Props may be selected while billboards are edited, and the other way round.
     bool HasSelection() const
     {
@@ -221,7 +219,7 @@ public:
     }
 
 protected:
-    bool SelectAt(UINT nFlags, POINT point, const TwTerrainHit& hit) override
+    bool SelectAt(UINT nFlags, POINT point) override
     {
         TWPropManager& props = m_Doc.m_Props;
         const bool bControl = nFlags & MK_CONTROL, bShift = nFlags & MK_SHIFT, bSelected = HasSelection();
@@ -229,9 +227,7 @@ protected:
             bControl ? DragUp(point) : DragAlong(point);
             return true;
         }
-        CTwMapProp* pPicked = m_Doc.m_bLockProp
-                                  ? props.PickOnScreen(*m_Doc.m_Scene.GetCamera(), point, m_Doc.m_Scene.GetViewSize(), hit.vPoint)
-                                  : props.PickByRay(GetRay(point), hit.vPoint);
+        CTwMapProp* pPicked = PickProp(point);
         const bool bToggle = bControl && bShift && bSelected;
         if (!bToggle)
             props.ClearSelection();
@@ -245,6 +241,31 @@ protected:
     }
 
 private:
+    /// What is drawn there. On the ground, on water and before the sky the mouse may miss small props by some pixels.
+    CTwMapProp* PickProp(POINT mouse) const
+    {
+        constexpr LONG nReach = 4, nSmall = 20;
+        constexpr POINT ways[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}, {-1, -1}, {1, -1}, {-1, 1}, {1, 1}};
+        TWPropManager& props = m_Doc.m_Props;
+        const CTwCamera& camera = *m_Doc.m_Scene.GetCamera();
+        const SIZE view = m_Doc.m_Scene.GetViewSize();
+        const auto pick = [&](POINT point) { return props.PickByRay(GetRay(point), m_Doc.m_Grid.PickCell(GetRay(point))); };
+        if (m_Doc.m_bLockProp)
+            return props.PickOnScreen(camera, mouse, view, m_Doc.m_Grid.PickCell(GetRay(mouse)));
+        CTwMapProp* const pDrawn = pick(mouse);
+        if (pDrawn && !props.IsFlat(*pDrawn))
+            return pDrawn;
+        for (LONG n = 1; n <= nReach; ++n)
+            for (const POINT& way : ways) {
+                CTwMapProp* const pNear = pick({mouse.x + way.x * n, mouse.y + way.y * n});
+                if (!pNear || props.IsFlat(*pNear))
+                    continue;
+                if (const SIZE size = props.GetSizeOnScreen(*pNear, camera, view); std::min(size.cx, size.cy) < nSmall)
+                    return pNear;
+            }
+        return pDrawn;
+    }
+
     /// Props as they are, to put back when the drag is broken off.
     static std::vector<std::pair<CTwMapProp*, CTwMapProp>> Keep(const std::vector<CTwMapProp*>& props)
     {
@@ -295,9 +316,10 @@ private:
     void DragAlong(POINT start, CTwMapProp* pOne = nullptr)
     {
         const std::vector<CTwMapProp*> moved = pOne ? std::vector{pOne} : m_Doc.m_Props.GetSelection();
-        D3DXVECTOR3 last = Pick(start).vPoint;
+        TwTerrainHit last = Pick(start);   // none, when it stands before the sky
         const auto toCells = [](float f) { return std::round(f / ATTRIBUTE_CELL_SIZE) * ATTRIBUTE_CELL_SIZE; };
-        const D3DXVECTOR3 held = pOne ? D3DXVECTOR3(toCells(last.x - pOne->x), 0, toCells(last.z - pOne->z)) : D3DXVECTOR3(0, 0, 0);
+        const D3DXVECTOR3 held =
+            pOne && last ? D3DXVECTOR3(toCells(last.vPoint.x - pOne->x), 0, toCells(last.vPoint.z - pOne->z)) : D3DXVECTOR3(0, 0, 0);
         bool bMoved = false;
         DragSelection([&](UINT, POINT mouse) {
             const TwTerrainHit hit = Pick(mouse);
@@ -307,10 +329,12 @@ private:
             Lift();
             if (!hit)
                 return;
+            if (!last)
+                last = hit;
             if (pOne)
-                last = pOne->GetPosition() + held;
-            m_Doc.m_Props.Move(moved, hit.vPoint.x - last.x, hit.vPoint.z - last.z);
-            last = hit.vPoint;
+                last.vPoint = pOne->GetPosition() + held;
+            m_Doc.m_Props.Move(moved, hit.vPoint.x - last.vPoint.x, hit.vPoint.z - last.vPoint.z);
+            last = hit;
         });
     }
 

@@ -2,6 +2,7 @@
 #include "MapOverlay.h"
 #include "TextReport.h"
 #include "TWMapTypes.h"
+#include "intbox3frustum.h"
 #include "toolkit.h"
 #include "twcamera.h"
 #include "twfolder.h"
@@ -382,85 +383,52 @@ const std::vector<D3DXVECTOR3>& TWPropManager::GetTriangles(const CTwMapProp& pr
     return corners;
 }
 
-/// To where the ray meets the triangles that stand in the frame, in lengths of its direction; FLT_MAX: it doesn't.
-static float GetDistance(const TwPickRay& ray, const CTwCross& frame, const std::vector<D3DXVECTOR3>& corners)
+/// To where the ray meets the triangles, in lengths of its direction; FLT_MAX: it doesn't.
+static float GetDistance(const TwPickRay& ray, const std::vector<D3DXVECTOR3>& corners)
 {
-    D3DXMATRIX toMesh;
-    D3DXMatrixInverse(&toMesh, nullptr, &frame.GetMatrix());
-    TwPickRay inMesh;
-    D3DXVec3TransformCoord(&inMesh.vOrigin, &ray.vOrigin, &toMesh);
-    D3DXVec3TransformNormal(&inMesh.vDirection, &ray.vDirection, &toMesh);
     float fNearest = FLT_MAX;
     for (size_t i = 0; i < corners.size(); i += 3) {
         float fDistance = 0;
-        if (D3DXIntersectTri(&corners[i], &corners[i + 1], &corners[i + 2], &inMesh.vOrigin, &inMesh.vDirection, nullptr, nullptr,
-                             &fDistance))
+        if (D3DXIntersectTri(&corners[i], &corners[i + 1], &corners[i + 2], &ray.vOrigin, &ray.vDirection, nullptr, nullptr, &fDistance))
             fNearest = std::min(fNearest, fDistance);
     }
     return fNearest;
 }
 
-/// Whether the ray passes close to one of the triangles.
-static bool Touches(const TwPickRay& ray, const CTwCross& frame, const std::vector<D3DXVECTOR3>& corners, float fMargin)
+CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const TwTerrainHit& ground)
 {
-    for (size_t i = 0; i < corners.size(); i += 3) {
-        AABB box;
-        box.Reset();
-        for (size_t n = i; n < i + 3; ++n)
-            box.AddPoint(corners[n].x, corners[n].y, corners[n].z);
-        if (RayHitsBox(ray, frame, box, fMargin))
-            return true;
-    }
-    return false;
-}
-
-CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const D3DXVECTOR3& point)
-{
-    const D3DXVECTOR3 way = point - ray.vOrigin;
-    const float fWay = D3DXVec3Length(&way), fMargin = fWay / 200;   // some pixels, so that thin things can be hit
-    std::vector<CTwMapProp*> passed;
-    CTwMapProp* pSeen = nullptr;
-    float fSeen = fWay / D3DXVec3Length(&ray.vDirection);
+    constexpr float fOnGround = 1.0001f;   // what lies flat on it is seen
+    const D3DXVECTOR3 toGround = ground.vPoint - ray.vOrigin;
+    float fNearest = ground ? D3DXVec3Length(&toGround) / D3DXVec3Length(&ray.vDirection) * fOnGround : FLT_MAX;
+    CTwMapProp* pPicked = nullptr;
     for (const auto& pProp : m_Props) {
-        const CTwCross frame = GetPropFrame(*pProp);
-        if (!RayHitsBox(ray, frame, GetMeshBox(pProp->nTypeID), fMargin))
+        D3DXMATRIX toMesh;
+        D3DXMatrixInverse(&toMesh, nullptr, &GetPropFrame(*pProp).GetMatrix());
+        TwPickRay inMesh;
+        D3DXVec3TransformCoord(&inMesh.vOrigin, &ray.vOrigin, &toMesh);
+        D3DXVec3TransformNormal(&inMesh.vDirection, &ray.vDirection, &toMesh);
+        const AABB& box = GetMeshBox(pProp->nTypeID);
+        if (!TestRayAABB(inMesh.vOrigin, inMesh.vDirection, box))
             continue;
-        passed.push_back(pProp.get());
-        if (const float fDistance = GetDistance(ray, frame, GetTriangles(*pProp)); fDistance < fSeen) {
-            fSeen = fDistance;
-            pSeen = pProp.get();
-        }
-    }
-
-    const TwPickRay back = {ray.vOrigin + ray.vDirection * fSeen, -ray.vDirection};   // meets nothing that is hidden
-    const auto getRadius = [this](const CTwMapProp& prop) {
-        const AABB& box = GetMeshBox(prop.nTypeID);
-        return std::hypot(box.vMax.x - box.vMin.x, box.vMax.z - box.vMin.z) / 2;
-    };
-    CTwMapProp* pPicked = pSeen;
-    std::pair best(!pSeen, pSeen ? getRadius(*pSeen) : FLT_MAX);   // surfaces come before boxes, small ones before large ones
-    for (CTwMapProp* pProp : passed) {
-        const CTwCross frame = GetPropFrame(*pProp);
-        const float fRadius = getRadius(*pProp);
-        const bool bNear = IsNearZone(*pProp, back.vOrigin) || std::hypot(pProp->x - back.vOrigin.x, pProp->z - back.vOrigin.z) < fRadius;
-        if (!bNear || !RayHitsBox(back, frame, GetMeshBox(pProp->nTypeID), fMargin))
-            continue;
-        if (const std::pair rank(!Touches(back, frame, GetTriangles(*pProp), fMargin), fRadius); rank < best) {
-            best = rank;
-            pPicked = pProp;
+        const D3DXVECTOR3 toMiddle = box.GetCenter() - inMesh.vOrigin;
+        const float fDistance = pProp->nObject == -1 ? D3DXVec3Length(&toMiddle) / D3DXVec3Length(&inMesh.vDirection)   // a sign
+                                                     : GetDistance(inMesh, GetTriangles(*pProp));
+        if (fDistance < fNearest) {
+            fNearest = fDistance;
+            pPicked = pProp.get();
         }
     }
     return pPicked;
 }
 
-CTwMapProp* TWPropManager::PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& point) const
+CTwMapProp* TWPropManager::PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const TwTerrainHit& ground) const
 {
     CTwMapProp* pPicked = nullptr;
     int nNearest = 50;
     for (const auto& pProp : m_Props) {
         POINT base, top;
         const D3DXVECTOR3 vTop(pProp->x, pProp->y + GetMeshBox(pProp->nTypeID).vMax.y, pProp->z);
-        if (!IsNearZone(*pProp, point) || !ProjectToView(camera, pProp->GetPosition(), view, base) ||
+        if ((ground && !IsNearZone(*pProp, ground.vPoint)) || !ProjectToView(camera, pProp->GetPosition(), view, base) ||
             !ProjectToView(camera, vTop, view, top) || mouse.y > base.y || mouse.y < top.y)
             continue;
         const int nDistance = std::abs(int(mouse.x - base.x));
@@ -750,6 +718,27 @@ void TWPropManager::GetPropBox(const TWMapProp& record, float* pMin, float* pMax
         pMin[i] = (&world.vMin.x)[i];
         pMax[i] = (&world.vMax.x)[i];
     }
+}
+
+bool TWPropManager::IsFlat(const CTwMapProp& prop) const
+{
+    const AABB& box = GetMeshBox(prop.nTypeID);
+    return box.vMax.y - box.vMin.y < 1;
+}
+
+SIZE TWPropManager::GetSizeOnScreen(const CTwMapProp& prop, const CTwCamera& camera, SIZE view) const
+{
+    float low[3], high[3];
+    GetPropBox(prop, low, high);
+    AABB picture;
+    picture.Reset();
+    for (int i = 0; i < 8; ++i) {
+        POINT at;
+        if (!ProjectToView(camera, {i & 1 ? low[0] : high[0], i & 2 ? low[1] : high[1], i & 4 ? low[2] : high[2]}, view, at))
+            return view;   // it reaches behind the camera
+        picture.AddPoint(float(at.x), float(at.y), 0);
+    }
+    return {LONG(picture.vMax.x - picture.vMin.x), LONG(picture.vMax.y - picture.vMin.y)};
 }
 
 bool TWPropManager::WriteModelList(const char* szPath) const

@@ -3,8 +3,7 @@
 #include "TWBillboards.h"
 #include "TWPropAttrFile.h"
 #include "TWSkinList.h"
-#include "MapPick.h"
-#include "twbox.h"
+#include "TerrainPatchGrid.h"
 #include <functional>
 #include <map>
 #include <memory>
@@ -72,11 +71,10 @@ public:
     void ClearSelection();
     void Select(CTwMapProp* pProp, bool bSelect = true);
     void SelectInRect(float x0, float z0, float x1, float z1, bool bBillboards);
-    /// Before the terrain point that the ray hits: the first whose surface it meets, or a smaller one still nearer to the eye that it
-    /// misses by some pixels. On bare ground also the smallest whose box it passes.
-    CTwMapProp* PickByRay(const TwPickRay& ray, const D3DXVECTOR3& vPoint);
-    /// Near the terrain point that was hit, the one whose picture stands nearest to the mouse.
-    CTwMapProp* PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const D3DXVECTOR3& point) const;
+    /// The first whose surface the ray meets before the ground.
+    CTwMapProp* PickByRay(const TwPickRay& ray, const TwTerrainHit& ground);
+    /// Near the ground that the ray hits, the one whose picture stands nearest to the mouse.
+    CTwMapProp* PickOnScreen(const CTwCamera& camera, POINT mouse, SIZE view, const TwTerrainHit& ground) const;
 
     /// Moves props along the ground, not beyond the map's edge.
     void Move(const std::vector<CTwMapProp*>& props, float dx, float dz) const;
@@ -125,6 +123,8 @@ public:
     bool WriteModelList(const char* szPath) const;   // for the modelling package; false: GetLastError tells why
     /// World box of a prop, for the map's coarse prop grid.
     void GetPropBox(const TWMapProp& record, float* pMin, float* pMax) const;
+    bool IsFlat(const CTwMapProp& prop) const;   // as water
+    SIZE GetSizeOnScreen(const CTwMapProp& prop, const CTwCamera& camera, SIZE view) const;
 
     PropPlacement m_Placement;
     /// Names of deleted ones that something still refers to: new ones are not called so.
@@ -154,7 +154,7 @@ private:
     std::vector<CTwMapProp*> m_Selection;
     int m_nCurrentKind = -1;   // type id
     std::unique_ptr<CTwMapProp> m_pPreview;
-    std::map<int, AABB> m_MeshBoxes;   // by type id, of all that were placed
+    std::map<int, AABB> m_MeshBoxes;                       // by type id, of all that were placed
     std::map<int, std::vector<D3DXVECTOR3>> m_Triangles;   // by type id, three corners each, of those that a ray came near
     int m_nLastBillboardID = -1;
 };

@@ -371,6 +371,45 @@ TEST_F(MapTool, WhatStandsAtARiverIsTakenNotTheRiver)
     }
 }
 
+TEST_F(MapTool, AClickBesideATreeTakesTheGroundAndOneInTheSkyTheTree)
+{
+    constexpr int nOak = 3;
+    Start();
+    m_pProgram->Command(ID_MODE_PROP);
+    m_pProgram->Run([] {
+        Doc().m_Props.SelectKind(nOak);
+        Doc().m_Props.Place({20050, 0, 31000});
+        Doc().m_Props.SelectKind(-1);
+        Doc().m_Scene.m_Camera.Reset();   // looks along the ground
+        Doc().m_Scene.m_Camera.SetPosition(20050, 300, 29000);
+    });
+    const auto click = [&](float fBeside, float fHeight) {
+        const POINT point = m_pProgram->Run([=] {
+            POINT at;
+            Doc().m_Scene.Render();
+            ProjectToView(*Doc().m_Scene.GetCamera(), {20050 + fBeside, fHeight, 31000}, Doc().m_Scene.GetViewSize(), at);
+            return at;
+        });
+        m_pProgram->Click(View(), point.x, point.y);
+        return point;
+    };
+    const struct
+    {
+        float fBeside, fHeight;
+        size_t nTaken;
+    } clicks[] = {{0, 100, 1}, {200, 100, 0}, {0, 650, 1}, {330, 750, 0}};   // trunk and crown, and the corners of their box
+    for (const auto& place : clicks) {
+        click(place.fBeside, place.fHeight);
+        EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Props.GetSelection().size(); }), place.nTaken)
+            << place.fBeside << ", " << place.fHeight;
+    }
+    const POINT crown = click(0, 650), ground = At(20850, 30500);
+    m_pProgram->Drag(View(), {crown, {ground.x, crown.y}, ground});
+    const D3DXVECTOR3 end = m_pProgram->Run([] { return Doc().m_Props.GetProps()[0]->GetPosition(); });
+    EXPECT_NEAR(end.x, 20850, 100);
+    EXPECT_NEAR(end.z, 30500, 100);
+}
+
 /// As behind the hills around a camp, on which the prop list sets the camera.
 TEST_F(MapTool, TheMouseReachesWhatIsSeenThroughTheBackOfASlope)
 {
