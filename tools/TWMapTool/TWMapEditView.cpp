@@ -293,15 +293,29 @@ void CTWMapEditView::ToggleMode(EDIT_MODE mode)
     EnterMode(GetMode());
 }
 
+/// null: the map isn't shown.
+static CTWMapEditView* GetShownView()
+{
+    auto* pView = CTWMapToolDoc::Get()->FindView<CTWMapEditView>();
+    return pView && pView->IsWindowVisible() ? pView : nullptr;
+}
+
 bool CTWMapEditView::TakeModeKey(const MSG& msg)
 {
     const EDIT_MODE mode = msg.message == WM_KEYDOWN ? FindMode(&ModeRow::nKey, UINT(msg.wParam)) : MODE_NONE;
-    if (mode == MODE_NONE || ::GetKeyState(VK_CONTROL) < 0)
-        return false;
-    auto* pView = CTWMapToolDoc::Get()->FindView<CTWMapEditView>();
-    if (!pView || !pView->IsWindowVisible())
+    CTWMapEditView* pView = GetShownView();
+    if (mode == MODE_NONE || ::GetKeyState(VK_CONTROL) < 0 || !pView)
         return false;
     pView->ToggleMode(mode);
+    return true;
+}
+
+bool CTWMapEditView::TakePaneKey(const MSG& msg)
+{
+    CTWMapEditView* pView = GetShownView();
+    if (msg.message != WM_KEYDOWN || msg.wParam != VK_SPACE || !pView)
+        return TakeModeKey(msg);
+    pView->SendMessage(WM_KEYDOWN, VK_SPACE);
     return true;
 }
 

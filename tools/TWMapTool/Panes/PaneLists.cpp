@@ -27,7 +27,7 @@ bool CTWRecordListCtrl::Create(CWnd* pParent, UINT nID)
 
 bool CTWRecordListCtrl::PreTranslateMessage(MSG* pMsg)
 {
-    return CTWMapEditView::TakeModeKey(*pMsg) || CListCtrl::PreTranslateMessage(pMsg);
+    return CTWMapEditView::TakePaneKey(*pMsg) || CListCtrl::PreTranslateMessage(pMsg);
 }
 
 void CTWRecordListCtrl::OnSize(UINT nType, int cx, int cy)
@@ -137,7 +137,7 @@ bool CTWPropManTreeCtrl::Create(CWnd* pParent, UINT nID)
 
 bool CTWPropManTreeCtrl::PreTranslateMessage(MSG* pMsg)
 {
-    return CTWMapEditView::TakeModeKey(*pMsg) || CTreeCtrl::PreTranslateMessage(pMsg);
+    return CTWMapEditView::TakePaneKey(*pMsg) || CTreeCtrl::PreTranslateMessage(pMsg);
 }
 
 void CTWPropManTreeCtrl::Refresh()

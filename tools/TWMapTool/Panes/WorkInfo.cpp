@@ -101,7 +101,7 @@ bool CTWBrushSlider::Create(CWnd* pParent, UINT nID, CTaskItem* pCaption, COLORR
     return true;
 }
 
-bool CTWBrushSlider::PreTranslateMessage(MSG* pMsg) { return CTWMapEditView::TakeModeKey(*pMsg) || CSliderCtrl::PreTranslateMessage(pMsg); }
+bool CTWBrushSlider::PreTranslateMessage(MSG* pMsg) { return CTWMapEditView::TakePaneKey(*pMsg) || CSliderCtrl::PreTranslateMessage(pMsg); }
 
 void CTWBrushSlider::OnScroll(UINT, int, CWnd*)
 {

@@ -1022,6 +1022,14 @@ TEST_F(MapTool, ClicksLengthenAPathThatWasThereBefore)
     ClickAt(20000, 12000, MK_LBUTTON | MK_CONTROL);
     EXPECT_EQ(countPoints(), 4u);
     EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Paths.GetLines().size(); }), 2u);
+
+    const HWND hList = m_pProgram->Child(m_pProgram->Main(), ID_PANE_PATHS);
+    const RECT row = m_pProgram->Run([=] { return GetListItemRect(hList, 0); });
+    m_pProgram->Click(hList, row.left + 5, row.top + 5);
+    m_pProgram->Key(VK_SPACE);   // a new path, though the list has the focus
+    DragOver({{25000, 20000}, {28000, 20000}});
+    EXPECT_EQ(countPoints(), 4u);
+    EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Paths.GetLines().size(); }), 3u);
 }
 
 TEST_F(MapTool, DrawsPathsAndRivers)
