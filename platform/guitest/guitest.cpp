@@ -478,7 +478,12 @@ void GuiProgram::DropFiles(HWND hWnd, const std::vector<CString>& paths)
             urls << QUrl::fromLocalFile(QString::fromStdString(ToLinuxPath(strPath.c_str())));
         data.setUrls(urls);
         QWidget* pWidget = GetWidget(hWnd);
-        const QPoint at = pWidget->rect().center();
+        QPoint at = pWidget->rect().center();
+        for (; !pWidget->acceptDrops(); pWidget = pWidget->parentWidget()) {   // whom Qt asks
+            if (pWidget->isWindow())
+                return;
+            at = pWidget->mapToParent(at);
+        }
         QDragEnterEvent enter(at, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
         QCoreApplication::sendEvent(pWidget, &enter);
         QDropEvent drop(at, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);

@@ -53,6 +53,7 @@ void CDockingPane::Attach(CWnd* pWnd)
     m_hWnd = pWnd->m_hWnd;
     PlaceWidget(m_hWnd, m_pDock);
     m_pDock->setWidget(::GetWidget(m_hWnd));
+    m_pDock->widget()->setAcceptDrops(true);   // for the frame, also while the pane floats
     ::ShowWindow(m_hWnd, SW_SHOWNA);
 }
 

@@ -61,7 +61,12 @@ TEST_F(Models, AreShownPaintedAndSaved)
     EXPECT_TRUE(program.WaitFor([&] { return program.Pixel(hView, middle.x, middle.y) == nGround; }));
     program.DropFiles(hView, {GetPath(SOLDIER), GetPath("prop\\Crate_BR.tm")});   // only one at a time
     EXPECT_EQ(program.Run([] { return Info().GetSubMeshCount(); }), 0);
+    const auto floatTree = [&](bool bFloat) {
+        program.Run([=] { CMainFrame::Get()->GetPaneManager()->FindPane(ID_PANE_SUBMESH)->Float(bFloat); });
+    };
+    floatTree(true);   // takes files as the view does
     program.DropFiles(program.Pane(ID_PANE_SUBMESH), {GetPath(SOLDIER)});
+    floatTree(false);
     EXPECT_TRUE(program.WaitFor([&] { return program.Pixel(hView, middle.x, middle.y) != nGround; }));
     EXPECT_EQ(program.Pixel(hView, client.right - 5, middle.y), nGround);
 
