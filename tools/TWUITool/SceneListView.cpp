@@ -137,6 +137,9 @@ LRESULT CSceneListView::OnSelect(WPARAM nAction, LPARAM hWnd)
     }
     m_hCurrent = hItem;
     m_Tree.SelectItemSilent(hItem);
+    for (const TwUiWindow* pWindow : TwUiSystem::GetInstance()->m_selection)   // controls go with their scene
+        if (!TwUiSystem::GetInstance()->IsSelected(pWindow->m_pParent))
+            m_Tree.SetItemState(FindItem(pWindow->GetHWnd()), TVIS_SELECTED, TVIS_SELECTED);
     return 0;
 }
 

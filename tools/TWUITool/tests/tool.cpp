@@ -361,6 +361,8 @@ TEST_F(UiTool, ShiftAndClickAddsNoMoreThanWasClicked)
     ClickOn("OptionCaption1", 0);
     ClickOn("OptionCaption2", MK_SHIFT);
     EXPECT_EQ(GetSelection(), (Names{"OptionCaption1", "OptionCaption2"}));
+    Pick("OptionCaption4", MK_LBUTTON | MK_CONTROL);   // the list shows all that is selected
+    EXPECT_EQ(GetSelection(), (Names{"OptionCaption1", "OptionCaption2", "OptionCaption4"}));
     m_pProgram->Command(ID_EDIT_DELETE);
     EXPECT_TRUE(GetRect("OptionCaption1").empty() && GetRect("OptionCaption2").empty());
     EXPECT_FALSE(GetRect("OptionCaption3").empty());
