@@ -313,8 +313,9 @@ int CTwMeshInfoMgr::SetFx(int nSubMesh, const char* szPath)
 {
     if (!TakeMaterial(nSubMesh, Kernel().LoadMaterial(szPath, true)))
         return Fail(MT_ERROR_FX, szPath);
-    m_SubMeshes[nSubMesh].strFx = GetFileNameFromPath(szPath);
-    m_SubMeshes[nSubMesh].Chosen = {};
+    CTwSubMeshInfo& subMesh = m_SubMeshes[nSubMesh];
+    subMesh.Before[ToSmall(subMesh.strFx)] = std::exchange(subMesh.Chosen, {});
+    subMesh.strFx = GetFileNameFromPath(szPath);
     return 0;
 }
 
@@ -327,7 +328,6 @@ int CTwMeshInfoMgr::PickFx(int nSubMesh, const char* szPath)
     CTwSubMeshInfo& subMesh = m_SubMeshes[nSubMesh];
     if (_stricmp(szFx, subMesh.strFx.c_str()) == 0)
         return 0;
-    subMesh.Before[ToSmall(subMesh.strFx)] = subMesh.Chosen;
     if (const int nError = SetFx(nSubMesh, szPath))
         return nError;
     m_bModified = true;

@@ -38,7 +38,7 @@ struct CTwSubMeshInfo
     std::vector<CUSTOM_PARAMETER_INFO> Parameters;
     std::vector<CTwSamplerInfo> Samplers;
     CTwFxChoices Chosen;
-    std::map<std::string, CTwFxChoices> Before;   // of effects that the user has changed for others; names in small letters
+    std::map<std::string, CTwFxChoices> Before;   // of effects that it had, also as the mesh came; names in small letters
 };
 
 /// Owns the model that is edited: mesh, animations, the object that shows them, and how each sub-mesh is dressed. Every change

@@ -643,14 +643,18 @@ TEST_F(Models, SayWhichEffectsLeaveTheirBonesAndGetTheirLookBack)
             fitting += program.Run([] { return Info().GetSubMesh(0).strFx; }) + ' ';
     EXPECT_EQ(fitting, "default.fx Diffuse.fx Specular.fx ");
 
-    program.Answer(IDYES);
-    EXPECT_EQ(pick(find("Foliage.fx")), 1u);
-    EXPECT_EQ(program.Run([] { return Info().GetSubMesh(0).Samplers.at(0).strFile; }), "");
-    program.Command(ID_FILE_SAVE);
-    EXPECT_NE(ReadBytes(GetPath(SOLDIER)), skin);
-    EXPECT_EQ(pick(find("Diffuse.fx")), 0u);
-    program.Command(ID_FILE_SAVE);
-    EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
+    for (const bool bOpenedAgain : {false, true}) {
+        program.Answer(IDYES);
+        EXPECT_EQ(pick(find("Foliage.fx")), 1u);
+        EXPECT_EQ(program.Run([] { return Info().GetSubMesh(0).Samplers.at(0).strFile; }), "");
+        program.Command(ID_FILE_SAVE);
+        EXPECT_NE(ReadBytes(GetPath(SOLDIER)), skin);
+        if (bOpenedAgain)
+            Open(GetPath(SOLDIER));
+        EXPECT_EQ(pick(find("Diffuse.fx")), 0u);
+        program.Command(ID_FILE_SAVE);
+        EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
+    }
 
     Open(GetPath("char\\Soldier\\Spear.tm"));   // without bones
     EXPECT_EQ(pick(find("Foliage.fx")), 0u);
