@@ -144,9 +144,10 @@ TEST_F(ItemTest, FileColourAndScaleTellTheirKinds)
     EXPECT_EQ(m_Program.Run([] { return GetFrame().m_Grid.FindItem(7u)->GetValue(); }), "010200");
     m_Program.Run([] { ChangeGridItemText(GetFrame().m_Grid, 7, "0080FF"); });
     EXPECT_EQ(GetValue().nColor, 0x00FF8000u);
+    m_Program.Run([] { ChangeGridItemText(GetFrame().m_Grid, 7, "255,90,40"); });   // as other grids show it
     m_Program.ChooseColor(RGB(255, 0, 16));
     PressButton();
-    EXPECT_EQ(GetChanges(), (std::vector<std::string>{"Light=0080FF", "Light=FF0010"}));
+    EXPECT_EQ(GetChanges(), (std::vector<std::string>{"Light=0080FF", "Light=FF5A28", "Light=FF0010"}));
 
     Show(new CCustomItemScale("Scale", "300,5,7"));
     EXPECT_EQ(GetValue().nValue, 44 * 65536 + 5 * 256 + 7);
