@@ -53,11 +53,8 @@ void CQmGateProp::OnArrival()
 {
     if (IsOpen())
         World().StampPropAttribute(*this, false);
-    if (m_bOpened == IsOpen())
-        return;
-    m_bOpened = IsOpen();
     for (CQmPassage* pPassage : m_Passages)
-        m_bOpened ? pPassage->Open() : pPassage->Close();
+        IsOpen() ? pPassage->Open(this) : pPassage->Close(this);
 }
 
 // Traps

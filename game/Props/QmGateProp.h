@@ -40,8 +40,6 @@ public:
 private:
     void OnArrival() override;
     void Move(int nWay, int nGoal);
-
-    bool m_bOpened = false;   // the passage, as far as this gate goes
 };
 
 /// Springs once at the first enemies who come near.

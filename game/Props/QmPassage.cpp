@@ -19,9 +19,11 @@ void CQmPassage::ForEachCell(Visit visit) const
 }
 
 /// Nobody enters it any more. Who is in it can leave, also through others that are closed.
-void CQmPassage::Close()
+void CQmPassage::Close(const CQmProp* pProp)
 {
-    if (m_nClosed++ != 0)
+    const bool bClosed = !m_Closing.empty();
+    m_Closing.insert(pProp);
+    if (bClosed)
         return;
     ForEachCell([](NavigationCell& cell, const NavigationCell&) { cell.m_bWalkable = false; });
     ForEachCell([](NavigationCell& cell, const NavigationCell& saved) {
@@ -33,9 +35,9 @@ void CQmPassage::Close()
 }
 
 /// A neighbouring one that is closed stays so: who leaves it may come in, but nobody goes there.
-void CQmPassage::Open()
+void CQmPassage::Open(const CQmProp* pProp)
 {
-    if (--m_nClosed != 0)
+    if (m_Closing.erase(pProp) == 0 || !m_Closing.empty())
         return;
     ForEachCell([](NavigationCell& cell, const NavigationCell&) { cell.m_bWalkable = true; });
     ForEachCell([](NavigationCell& cell, const NavigationCell& saved) {

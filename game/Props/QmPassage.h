@@ -2,8 +2,10 @@
 
 #include "navigationcell.h"
 
+#include <set>
 #include <vector>
 
+class CQmProp;
 class NavigationMesh;
 
 /// Cells of the navigation mesh with the gates and walls on them: they are open when all of those are.
@@ -13,9 +15,9 @@ public:
     /// The mesh must be as it is without gates.
     CQmPassage(NavigationMesh& mesh, const std::vector<int>& cells);
 
-    // For one gate or wall
-    void Close();
-    void Open();
+    // As far as that gate or wall goes
+    void Close(const CQmProp* pProp);
+    void Open(const CQmProp* pProp);
 
 private:
     template <class Visit>
@@ -23,5 +25,5 @@ private:
 
     NavigationMesh& m_Mesh;
     std::vector<NavigationCell> m_Cells;   // as they were
-    int m_nClosed = 0;                     // gates and walls
+    std::set<const CQmProp*> m_Closing;    // gates and walls
 };

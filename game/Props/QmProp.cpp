@@ -54,14 +54,14 @@ CQmProp::~CQmProp() { Kernel().DeleteObject(m_nObjectIndex); }
 void CQmProp::AddPassage(CQmPassage* pPassage)
 {
     m_Passages.push_back(pPassage);
-    pPassage->Close();
+    pPassage->Close(this);
 }
 
 void CQmProp::OpenGround()
 {
     CQmWorld::GetInstance()->StampPropAttribute(*this, false);
     for (CQmPassage* pPassage : m_Passages)
-        pPassage->Open();
+        pPassage->Open(this);
 }
 
 void CQmProp::Render() { Show(nullptr); }

@@ -2,6 +2,7 @@
 
 #include "SmartPtr.h"
 #include "TWMapTypes.h"
+#include "TWPropAttrFile.h"
 #include "TWSkinList.h"
 #include "d3dx9math.h"
 #include "twcross.h"
@@ -17,9 +18,7 @@ struct TWMapProp;
 /// A type of props: its line of the skin list, the ground cells it covers and its loaded files.
 struct PROP_TYPE_DATA : TWSkinListLine
 {
-    // Cells of 100 units, row by row; extents towards -x and +z of the centre
-    int nAttrOffsetX = 0, nAttrOffsetZ = 0, nAttrWidth = 0, nAttrHeight = 0;
-    std::vector<BYTE> pAttrCells;
+    TWPropAttrRecord Ground;
     // Slots of the kernel, -1: not loaded
     int nSkinIndex = -1, nAniIndex = -1, nCollisionMeshIndex = -1;
 };

@@ -6,7 +6,6 @@
 #include "QmPassage.h"
 #include "QmPhysicsProp.h"
 #include "TWFileManager.h"
-#include "TWPropAttrFile.h"
 #include "intbox3frustum.h"
 #include "navigationmesh.h"
 #include "twdiagnostics.h"
@@ -113,11 +112,8 @@ bool CQmPropManager::LoadPropAttr(const char* szFile)
             std::find_if(m_vecTypeData.begin(), m_vecTypeData.end(), [&](const auto& t) { return !strcmp(t.szName, record.szName); });
         if (type == m_vecTypeData.end())
             continue;
-        type->nAttrOffsetX = record.nLeft;
-        type->nAttrOffsetZ = record.nTop;
-        type->nAttrWidth = record.nWidth;
-        type->nAttrHeight = record.nHeight;
-        type->pAttrCells = record.vecCell;
+        type->Ground = record;
+        type->Ground.nType = type->nPropType;
     }
     return true;
 }
@@ -179,32 +175,6 @@ void CQmPropManager::AddProp(const TWMapProp& record)
 }
 
 static bool IsPassage(const PROP_TYPE_DATA& type) { return type.nPropType == PROP_TYPE_GATE || type.nPropType == PROP_TYPE_BRIDGE; }
-static bool IsWall(const PROP_TYPE_DATA& type) { return type.nPropType == PROP_TYPE_WALL || type.nPropType == PROP_TYPE_CRUMBLE; }
-
-/// Calls the function with the column and row of each ground cell that a prop type covers with its cells of these kinds.
-template <class Visit>
-static void ForEachGroundCell(const PROP_TYPE_DATA& type, BYTE nKinds, const CTwCross& place, int nColumns, int nRows, Visit visit)
-{
-    constexpr float fEdge = 35;
-    const float samples[][2] = {{0, 0}, {fEdge, fEdge}, {fEdge, -fEdge}, {-fEdge, fEdge}, {-fEdge, -fEdge}};
-    D3DXMATRIX pose = place.GetMatrix();
-    RemoveScale(pose);   // the map marks as many cells for a prop of any size
-    const CTwCross frame = pose;
-    const float px = frame.m_Position.x, pz = frame.m_Position.z;
-    const int nLeft = int(px / ATTRIBUTE_CELL_SIZE) - type.nAttrOffsetX, nTop = int(pz / ATTRIBUTE_CELL_SIZE) + type.nAttrOffsetZ;
-    for (int i = 0; i < type.nAttrWidth * type.nAttrHeight; ++i) {
-        if (!(type.pAttrCells[i] & nKinds))
-            continue;
-        const float dx = (nLeft + i % type.nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - px;
-        const float dz = (nTop - i / type.nAttrWidth + 0.5f) * ATTRIBUTE_CELL_SIZE - pz;
-        const float x = px + dx * frame.m_XVector.x + dz * frame.m_ZVector.x, z = pz + dx * frame.m_XVector.z + dz * frame.m_ZVector.z;
-        for (const auto& sample : samples) {
-            const float fColumn = (x + sample[0]) / ATTRIBUTE_CELL_SIZE, fRow = (z + sample[1]) / ATTRIBUTE_CELL_SIZE;
-            if (fColumn >= 0 && fRow >= 0 && fColumn < nColumns && fRow < nRows)
-                visit(int(fColumn), int(fRow));
-        }
-    }
-}
 
 template <class Visit>
 void CQmPropManager::ForEachProp(Visit visit) const
@@ -248,28 +218,48 @@ static int FindNavEvent(const D3DXVECTOR3& place, const NavigationMesh& mesh, co
     return nBest;
 }
 
-/// Calls the function with each cell of marked regions that the prop's ground touches.
-template <class Visit>
-void CQmPropManager::ForEachMarkedCell(const CQmProp& prop, const NavigationMesh& mesh, Visit visit) const
+/// The cells that walls close, each with its walls: of the ground, or of the navigation mesh. find gives those at a column and row of
+/// the ground. The way of a gate or bridge stays.
+template <class Find>
+std::map<int, std::set<CQmProp*>> CQmPropManager::FindWalled(int nColumns, int nRows, Find find) const
 {
-    constexpr float fNearEdge = ATTRIBUTE_CELL_SIZE * 0.05f, fFarEdge = ATTRIBUTE_CELL_SIZE - fNearEdge;
-    std::set<std::pair<int, int>> ground;
-    ForEachGroundCell(*prop.GetTypeData(), GROUND_BLOCKED, prop.GetFrame(), int(m_fWorldWidth / ATTRIBUTE_CELL_SIZE),
-                      int(m_fWorldDepth / ATTRIBUTE_CELL_SIZE), [&](int nColumn, int nRow) { ground.emplace(nColumn, nRow); });
-    for (const auto& [nColumn, nRow] : ground)
-        for (const float dx : {fNearEdge, fFarEdge})
-            for (const float dz : {fNearEdge, fFarEdge}) {
-                const vector3 place(float(nColumn) * ATTRIBUTE_CELL_SIZE + dx, 0, float(nRow) * ATTRIBUTE_CELL_SIZE + dz);
-                const NavigationCell* pCell = mesh.FindClosestCell(place);
-                if (pCell && pCell->m_bArea && pCell->Contains({place.x, place.z}))
-                    visit(pCell->m_nIndex);
-            }
+    std::set<int> ways;
+    std::map<int, std::set<CQmProp*>> walled;
+    ForEachProp([&](CQmProp& prop) {
+        const PROP_TYPE_DATA& type = *prop.GetTypeData();
+        for (const auto& [nColumn, nRow, nGround] : type.Ground.GetGround(prop.GetFrame(), nColumns, nRows)) {
+            if (nGround != GROUND_PASSAGE)
+                continue;
+            for (const int nFound : find(nColumn, nRow))
+                if (IsPassage(type))
+                    ways.insert(nFound);
+                else
+                    walled[nFound].insert(&prop);
+        }
+    });
+    std::erase_if(walled, [&](const auto& cell) { return ways.contains(cell.first); });
+    return walled;
+}
+
+/// The cells of the mesh's marked regions that a ground cell touches.
+static std::vector<int> FindMarkedCells(const NavigationMesh& mesh, int nColumn, int nRow)
+{
+    constexpr float fNearEdge = 0.05f, fFarEdge = 1 - fNearEdge;
+    std::vector<int> cells;
+    for (const float dx : {fNearEdge, fFarEdge})
+        for (const float dz : {fNearEdge, fFarEdge}) {
+            const vector3 place((float(nColumn) + dx) * ATTRIBUTE_CELL_SIZE, 0, (float(nRow) + dz) * ATTRIBUTE_CELL_SIZE);
+            const NavigationCell* pCell = mesh.FindClosestCell(place);
+            if (pCell && pCell->m_bArea && pCell->Contains({place.x, place.z}))
+                cells.push_back(pCell->m_nIndex);
+        }
+    return cells;
 }
 
 /// What its author does about a gate or bridge that the navigation mesh leaves closed.
 static std::string GetWayAdvice(const PROP_TYPE_DATA& type)
 {
-    const bool bPainted = std::ranges::any_of(type.pAttrCells, [](BYTE nCell) { return (nCell & GROUND_BLOCKED) != 0; });
+    const bool bPainted = std::ranges::count(type.Ground.vecCell, 2) > 0;
     return bPainted ? "select it in the map tool, press N, remake the mesh." : "paint its red cells in the prop manager.";
 }
 
@@ -286,16 +276,8 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
 {
     if (!pMesh)
         return;
-    std::set<int> ways;                        // of gates and bridges
-    std::map<int, std::set<CQmProp*>> walls;   // by the cell that they close
-    ForEachProp([&](CQmProp& prop) {
-        if (IsPassage(*prop.GetTypeData()))
-            ForEachMarkedCell(prop, *pMesh, [&](int nCell) { ways.insert(nCell); });
-        else if (IsWall(*prop.GetTypeData()))
-            ForEachMarkedCell(prop, *pMesh, [&](int nCell) { walls[nCell].insert(&prop); });
-    });
-    std::erase_if(walls, [&](const auto& wall) { return ways.contains(wall.first); });
-
+    const auto walls = FindWalled(int(m_fWorldWidth / ATTRIBUTE_CELL_SIZE), int(m_fWorldDepth / ATTRIBUTE_CELL_SIZE),
+                                  [&](int nColumn, int nRow) { return FindMarkedCells(*pMesh, nColumn, nRow); });
     for (const NAV_EVENT_INFO& event : events) {
         std::vector<int> cells;
         for (int nCell = event.nStartNavIndex; nCell < event.nStartNavIndex + event.nNumNavIndex; ++nCell)
@@ -304,7 +286,7 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
         m_Passages.emplace_back(*pMesh, cells);
     }
     for (const auto& wall : walls)
-        m_Passages.emplace_back(*pMesh, std::vector{wall.first});
+        m_WalledCells.try_emplace(wall.first, *pMesh, std::vector{wall.first});
 
     for (const auto& prop : m_vecActiveProps) {
         if (!IsPassage(*prop->GetTypeData()))
@@ -316,12 +298,9 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
         else if (prop->GetTypeData()->nPropType == PROP_TYPE_GATE)
             prop->AddPassage(&m_Passages[nEvent]);
     }
-    size_t nPassage = events.size();
-    for (const auto& [nCell, props] : walls) {
+    for (const auto& [nCell, props] : walls)
         for (CQmProp* pWall : props)
-            pWall->AddPassage(&m_Passages[nPassage]);
-        ++nPassage;
-    }
+            pWall->AddPassage(&m_WalledCells.at(nCell));
 }
 
 /// In any letter case, but the one that is written so comes first: names may differ by that alone.
@@ -447,15 +426,15 @@ static void OpenCorners(int nColumn, int nRow, int nColumns, int nRows, BYTE* pC
     }
 }
 
-/// The kinds of a prop's cells on which nobody can walk, as it stands now.
-static BYTE GetClosedKinds(CQmProp& prop)
+/// Whether nobody can walk on what the prop makes of its ground, as it stands now.
+static bool IsClosed(CQmProp& prop, GROUND_CELL nGround)
 {
     const D3DXVECTOR3 way = prop.m_vPos - prop.GetFrame().GetPosition();
     if (prop.IsBroken() || std::hypot(way.x, way.z) > prop.m_fRadius)
-        return GROUND_OPEN;
+        return false;
     const int nKind = prop.GetTypeData()->nPropType;
-    const bool bPassage = nKind == PROP_TYPE_BRIDGE || (nKind == PROP_TYPE_GATE && static_cast<CQmGateProp&>(prop).IsOpen());
-    return bPassage ? GROUND_ROUGH : GROUND_BLOCKED | GROUND_ROUGH;
+    const bool bOpen = nKind == PROP_TYPE_BRIDGE || (nKind == PROP_TYPE_GATE && static_cast<CQmGateProp&>(prop).IsOpen());
+    return !bOpen || nGround != GROUND_PASSAGE;
 }
 
 void CQmPropManager::StampGround(CQmProp& prop, bool bSet, int nColumns, int nRows, BYTE* pCells) const
@@ -464,45 +443,38 @@ void CQmPropManager::StampGround(CQmProp& prop, bool bSet, int nColumns, int nRo
     const PROP_TYPE_DATA& type = *prop.GetTypeData();
     if (!bSet && !IsPassage(type))
         ForEachProp([&](CQmProp& other) {
-            const PROP_TYPE_DATA& otherType = *other.GetTypeData();
+            const TWPropAttrRecord &ground = type.Ground, &otherGround = other.GetTypeData()->Ground;
             const D3DXVECTOR3 way = other.GetFrame().GetPosition() - prop.GetFrame().GetPosition();
-            const int nReach = type.nAttrWidth + type.nAttrHeight + otherType.nAttrWidth + otherType.nAttrHeight;
-            if (&other != &prop && std::hypot(way.x, way.z) < float(nReach) * ATTRIBUTE_CELL_SIZE)
-                ForEachGroundCell(otherType, GetClosedKinds(other), other.GetFrame(), nColumns, nRows,
-                                  [&](int nColumn, int nRow) { kept.push_back(size_t(nRow) * nColumns + nColumn); });
+            const int nReach = ground.nWidth + ground.nHeight + otherGround.nWidth + otherGround.nHeight;
+            if (&other == &prop || std::hypot(way.x, way.z) >= float(nReach) * ATTRIBUTE_CELL_SIZE)
+                return;
+            for (const auto& [nColumn, nRow, nGround] : otherGround.GetGround(other.GetFrame(), nColumns, nRows))
+                if (IsClosed(other, nGround))
+                    kept.push_back(size_t(nRow) * nColumns + nColumn);
         });
     StampAttribute(&type, prop.GetFrame(), bSet, nColumns, nRows, pCells, kept);
 }
 
-/// Where a gate or bridge stands, too, its way stays. What the map's author has opened is no longer marked.
+/// What the map's author has opened is no longer marked.
 void CQmPropManager::CloseWalls(int nColumns, int nRows, BYTE* pCells) const
 {
-    std::set<size_t> ways;
-    const auto forEachCell = [&](auto test, auto visit) {
-        ForEachProp([&](const CQmProp& prop) {
-            if (test(*prop.GetTypeData()))
-                ForEachGroundCell(*prop.GetTypeData(), GROUND_BLOCKED, prop.GetFrame(), nColumns, nRows,
-                                  [&](int nColumn, int nRow) { visit(size_t(nRow) * nColumns + nColumn); });
-        });
-    };
-    forEachCell(IsPassage, [&](size_t nCell) { ways.insert(nCell); });
-    forEachCell(IsWall, [&](size_t nCell) {
-        if (pCells[nCell] == GROUND_PASSAGE && !ways.contains(nCell))
-            pCells[nCell] = GROUND_BLOCKED;
-    });
+    for (const auto& wall : FindWalled(nColumns, nRows, [=](int nColumn, int nRow) { return std::vector{nRow * nColumns + nColumn}; }))
+        if (BYTE& nCell = pCells[wall.first]; nCell == GROUND_PASSAGE)
+            nCell = GROUND_BLOCKED;
 }
 
 void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells,
                                     const std::vector<size_t>& kept)
 {
-    const BYTE nKinds = IsPassage(*pType) ? GROUND_BLOCKED : GROUND_BLOCKED | GROUND_ROUGH;   // its sides stay
-    ForEachGroundCell(*pType, nKinds, frame, nColumns, nRows, [&](int nColumn, int nRow) {
+    const bool bPassage = IsPassage(*pType);   // its sides stay
+    const BYTE nOpened = GROUND_PASSAGE | GROUND_BLOCKED | (bPassage ? 0 : GROUND_ROUGH);
+    for (const auto& [nColumn, nRow, nGround] : pType->Ground.GetGround(frame, nColumns, nRows)) {
         const size_t nPlace = size_t(nRow) * nColumns + nColumn;
-        if (std::find(kept.begin(), kept.end(), nPlace) != kept.end())
-            return;
+        if ((bPassage && nGround != GROUND_PASSAGE) || std::find(kept.begin(), kept.end(), nPlace) != kept.end())
+            continue;
         BYTE& nCell = pCells[nPlace];
-        nCell = BYTE(bSet ? nCell | GROUND_BLOCKED : nCell & ~(nKinds | GROUND_PASSAGE));
+        nCell = BYTE(bSet ? nCell | GROUND_BLOCKED : nCell & ~nOpened);
         if (!bSet)
             OpenCorners(nColumn, nRow, nColumns, nRows, pCells);
-    });
+    }
 }

@@ -1,10 +1,13 @@
 #pragma once
 
+#include "QmPassage.h"
 #include "QmProp.h"
 #include "QmQuadGrid.h"
 
+#include <map>
+#include <set>
+
 class CQmCameraObject;
-class CQmPassage;
 class NavigationMesh;
 class TWFileManager;
 struct NAV_EVENT_INFO;
@@ -52,11 +55,13 @@ private:
     std::unique_ptr<CQmProp> CreateProp(int nType, const TWMapProp& record) const;
     template <class Visit>
     void ForEachProp(Visit visit) const;
-    template <class Visit>
-    void ForEachMarkedCell(const CQmProp& prop, const NavigationMesh& mesh, Visit visit) const;
+    template <class Find>
+    std::map<int, std::set<CQmProp*>> FindWalled(int nColumns, int nRows, Find find) const;
     void FadeBefore(const CQmCameraObject& camera);
 
-    std::vector<CQmPassage> m_Passages;   // one for each marked region of the navigation mesh, and for each cell under walls
+    // Of the navigation mesh
+    std::vector<CQmPassage> m_Passages;        // one for each marked region
+    std::map<int, CQmPassage> m_WalledCells;   // by cell, those under walls
     std::vector<std::unique_ptr<CQmProp>> m_vecPassiveProps, m_vecActiveProps;
     std::vector<PROP_TYPE_DATA> m_vecTypeData;
     CQmQuadGrid<CQmProp*> m_PropGrid, m_ActiveGrid;   // all props, and the active ones

@@ -637,9 +637,9 @@ TEST_F(Props, WhatRollsAwayLeavesItsGroundOpen)
     Start();
     CQmProp& keg = *World().FindProp("Keg");
     auto& type = const_cast<PROP_TYPE_DATA&>(*keg.GetTypeData());
-    type.nAttrWidth = type.nAttrHeight = 1;
-    type.nAttrOffsetX = type.nAttrOffsetZ = 0;
-    type.pAttrCells = {GROUND_BLOCKED};
+    type.Ground = {};
+    type.Ground.nWidth = type.Ground.nHeight = 1;
+    type.Ground.vecCell = {2};
     Run(60);
     EXPECT_FALSE(IsOpen(3450, 3050));
     keg.AddForce({-12, 0, 0});
@@ -847,13 +847,13 @@ TEST_F(Props, AWallStandsWhenTheCrateBeforeItBreaks)
 TEST(PropGround, OpensUnderAllThatBreaksButOnlyInTheWayOfAGate)
 {
     PROP_TYPE_DATA type;
-    type.pAttrCells = {GROUND_ROUGH, GROUND_BLOCKED, GROUND_ROUGH};
-    type.nAttrWidth = 3;
-    type.nAttrHeight = type.nAttrOffsetX = 1;
+    type.Ground.vecCell = {1, 2, 1};
+    type.Ground.nWidth = 3;
+    type.Ground.nHeight = type.Ground.nLeft = 1;
     CTwCross frame;
     frame.SetPosition(250, 0, 50);
     for (const auto& [nType, nSide] : {std::pair(PROP_TYPE_NORMAL, GROUND_OPEN), {PROP_TYPE_GATE, GROUND_ROUGH}}) {
-        type.nPropType = nType;
+        type.nPropType = type.Ground.nType = nType;
         std::vector<BYTE> ground = {GROUND_OPEN, GROUND_ROUGH, GROUND_BLOCKED, GROUND_ROUGH, GROUND_OPEN};
         CQmPropManager::StampAttribute(&type, frame, false, 5, 1, ground.data());
         EXPECT_EQ(ground, (std::vector<BYTE>{GROUND_OPEN, BYTE(nSide), GROUND_OPEN, BYTE(nSide), GROUND_OPEN})) << nType;

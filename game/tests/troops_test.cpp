@@ -1060,7 +1060,7 @@ TEST_F(Troops, ComeOutOfAGateThatClosesRoundThem)
     AddTroop("Company", SPEARMAN, FRIENDS, 5500, 8500);
     for (const vector2& goal : {vector2(9500, 9500), vector2(2500, 7500), vector2(5700, 9900), vector2(5200, 5500)}) {
         Start();
-        CQmPassage(*World().m_pNavigationMesh, GetPassage()).Close();
+        CQmPassage(*World().m_pNavigationMesh, GetPassage()).Close(nullptr);
         CQmTroopObject& company = Troop("Company");
         company.MoveToPoint(goal.x, goal.y);
         Run(600);
@@ -1084,7 +1084,7 @@ TEST_F(Troops, GetAtThoseWhoStandInAClosedGate)
     AddTroop("Company", SPEARMAN, FRIENDS, 12500, 5500);
     AddTroop("Guards", RAIDER, ENEMIES, 5500, 8500);
     Start();
-    CQmPassage(*World().m_pNavigationMesh, GetPassage()).Close();
+    CQmPassage(*World().m_pNavigationMesh, GetPassage()).Close(nullptr);
     CQmWorld::GetInstance()->SendTroopAIMessage(Troop("Company").m_hSelf, nAttack);
     Run(1500);
     EXPECT_TRUE(Troop("Company").HasMeleeTargets()) << Troop("Company").m_Pos.x << ", " << Troop("Company").m_Pos.z;
@@ -1106,16 +1106,16 @@ TEST_F(Troops, TakeAnotherWayWhenAGateClosesBeforeThemOrWaitThere)
         company.MoveToPoint(goal.x, goal.y);
         Run(120);
         CQmPassage passage(*World().m_pNavigationMesh, GetPassage());
-        passage.Close();
+        passage.Close(nullptr);
         Run(3000);
         EXPECT_EQ(company.GetDistance(goal) < 20, bOtherWay) << company.m_Pos.x << ", " << company.m_Pos.z;
-        passage.Open();
+        passage.Open(nullptr);
         Run(900);
         EXPECT_LT(company.GetDistance(goal), 20);
-        passage.Close();
+        passage.Close(nullptr);
         company.MoveToArea(8500, 1500);   // while the gate, which the mission opens for them, still moves
         Run(120);
-        passage.Open();
+        passage.Open(nullptr);
         Run(2400);
         EXPECT_LT(company.GetDistance({8500, 1500}), 20);
     }
