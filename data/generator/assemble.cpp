@@ -21,8 +21,8 @@ namespace fs = std::filesystem;
 
 /// Sources of the generator, which programs never see.
 const char* const GENERATOR_FOLDERS[] = {"generator", "tests", "models", "skeletons", "motions", "effects", "pictures"};
-const char* const GENERATOR_FILES[] = {"CMakeLists.txt", "units.txt",    "props.txt",    "cameras.txt",
-                                       "default.cam",    "Greyford.map", "Greyford.trig"};
+const char* const GENERATOR_FILES[] = {"CMakeLists.txt", "units.txt",    "props.txt",     "cameras.txt",
+                                       "default.cam",    "Greyford.map", "Greyford.trig", "prop/SkinList.dat"};
 
 bool IsGeneratorSource(const fs::path& name)
 {

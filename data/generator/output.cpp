@@ -7,6 +7,7 @@
 #include <optional>
 #include <regex>
 #include <stdexcept>
+#include <sys/stat.h>
 
 #include "twdatastream.h"
 #include "versions.h"
@@ -14,9 +15,10 @@
 
 namespace {
 
-constexpr const char* LIST_NAME = ".made";   // a hash and a name per line
+constexpr const char* LIST_NAME = ".made";   // a hash and a name per line; a stopped run leaves two of a name
 constexpr const char* UNFINISHED_NAME = ".unfinished";
-constexpr const char* SOURCE_CHANGED = "; its source has changed, so bring both together before you copy it there";
+constexpr const char* SOURCE_CHANGED = "; its source has changed, too: bring both together in data/ and delete yours";
+constexpr const char* SOURCE_GONE = "kept, since it was changed; its source is gone: copy yours to data/ or delete it";
 
 std::optional<std::vector<BYTE>> ReadBytes(const std::filesystem::path& path)
 {
@@ -69,9 +71,14 @@ Output::Output(std::filesystem::path folder, std::filesystem::path source) : m_F
     std::ifstream list(m_Folder / LIST_NAME);
     std::string name;
     for (Hash nHash; list >> nHash && std::getline(list >> std::ws, name);) {
-        m_Earlier.emplace(name, nHash);
+        m_Earlier[name].insert(nHash);
         m_Sets[GetSetName(name)].insert(name);
     }
+    struct stat state;
+    if (stat((m_Folder / LIST_NAME).c_str(), &state) != 0)
+        return;
+    m_LastBuild = state.st_mtime;
+    NameOverwritten(m_Source, m_Folder / "data", m_LastBuild);
 }
 
 Output::Hash Output::GetHash(const std::vector<BYTE>& bytes)
@@ -82,17 +89,24 @@ Output::Hash Output::GetHash(const std::vector<BYTE>& bytes)
     return nHash;
 }
 
+bool Output::IsEarlier(const std::string& name, Hash nHash) const
+{
+    const auto versions = m_Earlier.find(name);
+    return versions != m_Earlier.end() && versions->second.count(nHash);
+}
+
 bool Output::IsChanged(const std::string& name) const
 {
     const auto bytes = ReadBytes(m_Folder / name);
     const auto made = m_Made.find(name);
-    return bytes && !m_Earlier.count({name, GetHash(*bytes)}) && (made == m_Made.end() || made->second != GetHash(*bytes));
+    return bytes && (!IsEarlier(name, GetHash(*bytes)) || IsEarlier(name, ONLY_HERE)) &&
+           (made == m_Made.end() || made->second != GetHash(*bytes));
 }
 
 bool Output::IsShared(const std::string& name) const
 {
     const std::filesystem::path file = m_Folder / name, source = std::filesystem::path(name).lexically_relative("data");
-    return ReadBytes(m_Source / source) == ReadBytes(file) || WasCommitted(m_Source, source, file);
+    return ReadBytes(m_Source / source) == ReadBytes(file) || HasChange(m_Source, source, file, m_LastBuild);
 }
 
 std::string Output::FindChangedPartner(const std::string& name) const
@@ -117,18 +131,20 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
     if (!m_Made.emplace(name, nHash).second)
         throw std::runtime_error(name + " is made twice");
     const auto old = ReadBytes(path);
-    if (old && GetHash(*old) == nHash)
+    const bool bNews = !IsEarlier(name, nHash);
+    if (old && GetHash(*old) == nHash) {
+        if ((bNews || IsEarlier(name, ONLY_HERE)) && !IsVersioned(m_Source))
+            m_Next[name] = {nHash, ONLY_HERE};
         return;
-    const bool bBoth = !m_Earlier.count({name, nHash});
-    if (old && bBoth && IsChanged(name) && IsShared(name)) {   // copied to the sources, which went on before a build saw it
+    }
+    if (old && bNews && IsChanged(name) && IsShared(name)) {   // copied to the sources, which went on before a build saw it
         std::printf("replaced, since the sources had it and went on from there: %s\n", path.c_str());
-        m_Earlier.emplace(name, GetHash(*old));
+        m_Earlier[name] = {GetHash(*old)};
     }
     if (old && IsChanged(name)) {
-        std::printf("kept, since it was changed%s: %s\n", bBoth ? SOURCE_CHANGED : "", path.c_str());
-        const auto made = m_Earlier.lower_bound({name, 0});
-        if (bBoth)   // says so until both are the same
-            m_Made[name] = made != m_Earlier.end() && made->first == name ? made->second : 0;
+        std::printf("kept, since it was changed%s: %s\n", bNews ? SOURCE_CHANGED : "", path.c_str());
+        if (bNews)   // says so until both are the same
+            m_Next[name] = m_Earlier.count(name) ? m_Earlier[name] : std::set<Hash>{ONLY_HERE};
     } else if (old && !FindChangedPartner(name).empty()) {
         m_Waiting[name] = bytes;
     } else {
@@ -179,6 +195,18 @@ void Output::PutSaved(const std::string& name, const std::function<bool(const ch
     Put(name, *bytes);
 }
 
+void Output::PutFollower(const std::string& name, const std::string& other, const std::function<bool(const char* szPath)>& save)
+{
+    if (const auto old = ReadBytes(m_Folder / name)) {
+        m_Earlier[name] = {GetHash(*old)};
+        if (IsChanged(other)) {
+            m_Made[name] = GetHash(*old);
+            return;
+        }
+    }
+    PutSaved(name, save);
+}
+
 void Output::Finish()
 {
     for (const auto& [name, bytes] : m_Waiting) {
@@ -190,14 +218,23 @@ void Output::Finish()
         std::printf("kept, since %s was changed, which belongs to it%s: %s\n", partner.c_str(), SOURCE_CHANGED, (m_Folder / name).c_str());
         m_Made[name] = GetHash(*ReadBytes(m_Folder / name));
     }
-    for (const auto& [name, nHash] : m_Earlier) {
+    for (const auto& [name, versions] : m_Earlier) {
+        if (m_Made.count(name))
+            continue;
         const std::filesystem::path path = m_Folder / name;
-        const auto left = m_Made.count(name) ? std::nullopt : ReadBytes(path);
-        if (left && GetHash(*left) == nHash)
+        const bool bChanged = IsChanged(name), bKept = bChanged && !IsShared(name);
+        if (bChanged)
+            std::printf("%s: %s\n", bKept ? SOURCE_GONE : "removed, since the sources had it and lost it", path.c_str());
+        if (bKept)
+            m_Next[name] = versions;
+        else
             std::filesystem::remove(path);
     }
-    std::string list;
     for (const auto& [name, nHash] : m_Made)
-        list += std::to_string(nHash) + ' ' + name + '\n';
+        m_Next.try_emplace(name, std::set{nHash});
+    std::string list;
+    for (const auto& [name, versions] : m_Next)
+        for (const Hash nHash : versions)
+            list += std::to_string(nHash) + ' ' + name + '\n';
     Write(m_Folder / LIST_NAME, list);
 }

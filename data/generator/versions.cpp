@@ -5,26 +5,47 @@
 
 namespace {
 
-/// Asks no server for what a partial clone lacks, and leaves the index to the user's own commands.
-bool Ask(const std::string& question, const std::filesystem::path& source, const std::filesystem::path& name,
-         const std::filesystem::path& file = {})
+/// Runs a script in the source folder; true: all went well. Asks no server for what a partial clone lacks, and leaves the index to
+/// the user's own commands.
+bool Ask(const std::string& question, const std::filesystem::path& source, const std::vector<std::filesystem::path>& names = {})
 {
-    const std::string script = "export GIT_NO_LAZY_FETCH=1 GIT_OPTIONAL_LOCKS=0; cd \"$0\" && " + question;
-    const auto toText = [](const std::filesystem::path& path) { return FromUtf8(path.string()); };
+    std::vector<std::string> arguments = {"-c", "export GIT_NO_LAZY_FETCH=1 GIT_OPTIONAL_LOCKS=0; cd \"$0\" || exit; " + question,
+                                          FromUtf8(source.string())};
+    for (const auto& name : names)
+        arguments.push_back(FromUtf8(name.string()));
     int nExitCode = 1;
-    return RunProgram("sh", {"-c", script, toText(source), toText(name), toText(file)}, nullptr, "/dev/null", &nExitCode) && nExitCode == 0;
+    return RunProgram("sh", arguments, nullptr, "/dev/null", &nExitCode) && nExitCode == 0;
 }
 
 }
+
+bool IsVersioned(const std::filesystem::path& source) { return Ask("git ls-files --error-unmatch . >/dev/null", source); }
 
 bool IsOwnChange(const std::filesystem::path& source, const std::filesystem::path& name)
 {
-    return Ask("[ -n \"$(git status --porcelain -- \"$1\")\" ]", source, name);
+    return Ask("[ -n \"$(git status --porcelain -- \"$1\")\" ]", source, {name});
 }
 
-bool WasCommitted(const std::filesystem::path& source, const std::filesystem::path& name, const std::filesystem::path& file)
+bool HasChange(const std::filesystem::path& source, const std::filesystem::path& name, const std::filesystem::path& file, time_t lastBuild)
 {
-    // Unlike --find-object, this reads no contents, which a partial clone may lack.
-    return Ask("hash=$(git hash-object \"$2\") && git log --full-history -m --format= --raw --no-abbrev HEAD -- \"$1\" | grep -q \"$hash\"",
-               source, name, std::filesystem::absolute(file));
+    // Unlike --find-object, the log reads no contents, which a partial clone may lack. Of a rebase only the reflog has what went into it.
+    const std::string script = R"(
+        hash=$(git hash-object "$2") || exit
+        git log --full-history -m --format= --raw --no-abbrev HEAD --reflog -- "$1" | grep -q "$hash" && exit
+        old=$(mktemp) && trap 'rm "$old"' EXIT && git show "HEAD@{$3}:./$1" > "$old" || exit
+        git merge-file -p "$2" "$old" "$1" | cmp -s - "$1")";
+    return Ask(script, source, {name, std::filesystem::absolute(file), std::to_string(lastBuild)});
+}
+
+void NameOverwritten(const std::filesystem::path& source, const std::filesystem::path& folder, time_t lastBuild)
+{
+    constexpr char szScript[] = R"(
+        me=$(git config user.email)
+        git log --no-merges --format='%H %ae' "HEAD@{$2}..HEAD" -- . | while read -r commit author; do
+            [ "$author" = "$me" ] || git -c core.quotePath=off show --relative --name-only --format= "$commit" -- . | sed "s/^/$commit /"
+        done | sort -suk2 | while read -r commit name; do
+            ! cmp -s "$name" "$1/$name" || git diff --quiet "$commit" -- "$name" ||
+                echo "data/$name was copied over what others had changed: \"git log -p -- data/$name\" shows it; bring both together there"
+        done)";
+    Ask(szScript, source, {std::filesystem::absolute(folder), std::to_string(lastBuild)});
 }

@@ -5,6 +5,7 @@
 #include "assemble.h"
 #include "output.h"
 #include "testing/testfolder.h"
+#include "twfilestream.h"
 #include "wintext.h"
 
 class StartFolder : public TestFolder
@@ -104,6 +105,78 @@ TEST_F(StartFolder, GoesOnWithTheSourcesThatAChangeWasCommittedToBeforeOthersCha
     EXPECT_EQ(Read(file), "mine");
 }
 
+// Two people change a line each. What one of them does: E edits the file of the start folder, C copies it to the sources, K commits,
+// M and R fetch what the other has done, by merging and rebasing, H puts the other's file into the sources by hand, B builds.
+TEST_F(StartFolder, LosesNoLineInAnyOrder)
+{
+    const std::string base = "1\n2\n3\n4\n5\n", mine = "mine\n2\n3\n4\n5\n", theirs = "1\n2\n3\n4\ntheirs\n";
+    const std::string both = "mine\n2\n3\n4\ntheirs\n";
+    const struct
+    {
+        const char* szSteps;
+        std::string source, made;
+        const char* szSaid;
+    } cases[] = {
+        {"ECKMB", both, both, "replaced"},        {"ECKRB", both, both, "replaced"},      {"ECBKRB", both, both, ""},
+        {"ERCB", mine, mine, "copied over"},      {"MECKB", mine, mine, "copied over"},   {"RCB", base, base, "copied over"},
+        {"ERB", theirs, mine, "changed, too"},    {"ECHB", theirs, mine, "changed, too"}, {"ECBHB", theirs, mine, "changed, too"},
+        {"ECBHBB", theirs, mine, "changed, too"},
+    };
+    for (const auto& c : cases) {
+        const std::string steps = c.szSteps, source = steps + "/a.txt", made = steps + "/data/a.txt";
+        const auto git = [&](const std::string& arguments) { return Git("-C " + steps + " " + arguments); };
+        std::string said;
+        const auto build = [&] {
+            testing::internal::CaptureStdout();
+            testing::internal::CaptureStderr();
+            Output output(Linux(steps), Linux(steps));
+            output.PutSource("data/a.txt", Read(source));
+            output.Finish();
+            said = testing::internal::GetCapturedStdout();
+            testing::internal::GetCapturedStderr();
+            // A fetch in the same second would count as seen.
+            std::filesystem::last_write_time(Linux(steps + "/.made"),
+                                             std::filesystem::file_time_type::clock::now() - std::chrono::seconds(2));
+        };
+        Write(source, base);
+        const bool bVersions = steps.find('H') == std::string::npos;
+        if (bVersions && !(Git("init -q " + steps) && git("config user.email me@here") && git("add a.txt") && git("commit -qm base")))
+            GTEST_SKIP() << "needs git";
+        build();
+        if (bVersions) {
+            Write(source, theirs);
+            EXPECT_TRUE(git("checkout -qb other") && git("-c user.email=you@there commit -qam theirs") && git("checkout -q -"));
+        }
+        for (const char cStep : steps) {
+            switch (cStep) {
+            case 'E':
+                Write(made, mine);
+                break;
+            case 'C':
+                Write(source, Read(made));
+                break;
+            case 'K':
+                EXPECT_TRUE(git("commit -qam mine"));
+                break;
+            case 'M':
+                EXPECT_TRUE(git("merge -q other"));
+                break;
+            case 'R':
+                EXPECT_TRUE(git("rebase -q other"));
+                break;
+            case 'H':
+                Write(source, theirs);
+                break;
+            case 'B':
+                build();
+            }
+        }
+        EXPECT_EQ(Read(source), c.source) << steps;
+        EXPECT_EQ(Read(made), c.made) << steps;
+        EXPECT_TRUE(*c.szSaid ? said.find(c.szSaid) != std::string::npos : said.empty()) << steps << ": " << said;
+    }
+}
+
 TEST_F(StartFolder, BringsOnlyTheUsersOwnChangesOfTheSourcesToUtf8)
 {
     if (!Git("init -q"))
@@ -122,6 +195,27 @@ TEST_F(StartFolder, BringsOnlyTheUsersOwnChangesOfTheSourcesToUtf8)
     }
 }
 
+TEST_F(StartFolder, WhatIsMadeOfAnotherFileFollowsItsChanges)
+{
+    const auto build = [this](const std::string& text) {
+        Output output(Linux(""), Linux(""));
+        output.PutText("list.txt", text);
+        output.PutFollower("list.dat", "list.txt", [&](const char* szPath) {
+            return TwSaveStream(szPath, [&](CTwDataStream& stream) { stream.Write(text.data(), DWORD(text.size()), 1); });
+        });
+        output.Finish();
+    };
+    build("first");
+    Write("list.txt", "mine");
+    Write("list.dat", "mine");
+    build("theirs");
+    EXPECT_EQ(Read("list.dat"), "mine");
+    Write("list.dat", "more of mine");
+    Write("list.txt", "both");
+    build("both");   // as version control joined it; nobody joins the other
+    EXPECT_EQ(Read("list.dat"), "both");
+}
+
 TEST_F(StartFolder, KeepsFilesTogetherThatBelongTogether)
 {
     const struct
@@ -136,6 +230,8 @@ TEST_F(StartFolder, KeepsFilesTogetherThatBelongTogether)
         {"text/KOR/Table_KOR.txt", "text/KOR/Other_KOR.txt", false},
     };
     for (const auto& c : cases) {
+        for (const char* szName : {c.szChanged, c.szPartner})
+            std::filesystem::remove(Linux(szName));
         Build({{c.szChanged, "first"}, {c.szPartner, "first"}});
         Write(c.szChanged, "mine");
         Build({{c.szChanged, "first"}, {c.szPartner, "second"}});
