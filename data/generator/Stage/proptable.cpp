@@ -1,11 +1,14 @@
 #include "proptable.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "TWMapTypes.h"
 #include "TWSkinList.h"
 #include "maker.h"
+#include "numbers.h"
 #include "script.h"
+#include "winpath.h"
 #include "wintext.h"
 
 namespace {
@@ -113,12 +116,50 @@ TWPropAttrFile MakeCells(const std::vector<PropKind>& kinds)
     return file;
 }
 
+NumberNames GetNames(const TWSkinList& list)
+{
+    NumberNames names;
+    for (const TWSkinListLine& line : list.m_vecLine)
+        if (!line.bGroup)
+            names.emplace(line.nBufferIndex, line.szName);
+    return names;
+}
+
+/// Of the game's table, as the start folder has it.
+NumberNames ReadNames(const std::string& table)
+{
+    TWSkinList list;
+    if (std::filesystem::exists(table))
+        list.ReadBinary(ToDrivePath(std::filesystem::absolute(table).string()).c_str());
+    return GetNames(list);
+}
+
+/// Two people may have added a prop each.
+void TellSharedNumbers(const TWSkinList& list, NumberNames names)
+{
+    for (const TWSkinListLine& line : list.m_vecLine) {
+        const auto name = names.emplace(line.nBufferIndex, line.szName).first;
+        if (!line.bGroup && line.nBufferIndex != -1 && name->second != line.szName)
+            std::printf(
+                "SkinList.txt: %s has the number %d of %s: give it another one in the prop manager, and choose it again in its maps\n",
+                line.szName, line.nBufferIndex, name->second.c_str());
+    }
+}
+
 void MakeProps(const std::filesystem::path& source, Output& output)
 {
+    const std::string text = "data/prop/SkinList.txt", table = "data/prop/SkinList.dat";
     const std::vector<PropKind>& kinds = GetPropKinds(source);
-    const TWSkinList list = MakeList(kinds);
-    output.PutSaved("data/prop/SkinList.txt", [&](const char* szPath) { return list.WriteText(szPath); });
-    output.PutSaved("data/prop/SkinList.dat", [&](const char* szPath) { return list.WriteBinary(szPath); });
+    TWSkinList list = MakeList(kinds);
+    output.PutSaved(text, [&](const char* szPath) { return list.WriteText(szPath); });
+    if (const auto saved = source / "prop/SkinList.txt"; std::filesystem::exists(saved)) {
+        const NumberNames written = GetNames(list);   // which the text of a map means
+        list.ReadText(ToDrivePath(saved.string()).c_str());
+        TellSharedNumbers(list, written);
+    }
+    const NumberNames before = ReadNames(table);
+    output.PutFollower(table, text, [&](const char* szPath) { return list.WriteBinary(szPath); });
+    TellNewNames("SkinList.txt", before, ReadNames(table), HasProp);
     const TWPropAttrFile cells = MakeCells(kinds);
     output.PutSaved("data/prop/PropAttr.twattr", [&](const char* szPath) { return cells.Write(szPath); });
 }

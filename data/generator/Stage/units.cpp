@@ -5,6 +5,7 @@
 #include "QmSOXFile.h"
 #include "maker.h"
 #include "motion.h"
+#include "numbers.h"
 #include "ASSignals.h"
 #include "physicstext.h"
 #include "script.h"
@@ -220,15 +221,23 @@ void MakeUnits(const std::filesystem::path& source, Output& output)
         table.AddColumn(szText, SOX_CELL::TEXT);
     table.AddColumn("Second Job Index", SOX_CELL::NUMBER);
 
+    const CQmSOXFile earlier("data\\sox\\chardata.sox");
+    NumberNames before, now;
+    for (int nRow = 0; nRow < earlier.GetRowCount(); ++nRow)
+        if (const SOX_CELL* pName = earlier.FindCell(nRow + 1, "name"))
+            before[nRow] = pName->GetText();
+
     Script script(source / "units.txt");
     std::vector<std::string> names;
     while (!script.IsEnd()) {
         if (!script.Accept("unit"))
             script.Fail("unit is missing");
         const Unit unit(script.GetNumbered(0, names), script, source);
+        now[int(names.size()) - 1] = names.back();
         table.AddRow(int(names.size()), unit.GetRow());
         unit.Write(output);
     }
+    TellNewNames("units.txt", before, now, HasUnit);
     output.Put("data/sox/chardata.sox", [&](CTwDataStream* pStream) { return table.Save(*pStream); });
 }
 

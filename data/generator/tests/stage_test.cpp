@@ -1,6 +1,7 @@
 // What a tool reads and saves again without a change stays the same file.
 #include "QmEventCamera.h"
 #include "cameras.h"
+#include "numbers.h"
 #include "output.h"
 #include "script.h"
 #include "TWFileManager.h"
@@ -78,6 +79,34 @@ TEST_F(StageFiles, ANumberForTwoIsRefusedWithBothNames)
     } catch (const std::runtime_error& error) {
         EXPECT_NE(std::string(error.what()).find("\"Smith\" has the number of \"Mason\""), std::string::npos) << error.what();
     }
+}
+
+TEST_F(StageFiles, ANumberThatMapsHoldGoesToNobodyElseWithoutAWord)
+{
+    const std::filesystem::path folder = std::filesystem::current_path();
+    std::filesystem::current_path(RUN_DIR);
+    const struct
+    {
+        bool (*pfnUses)(const TWFileManager&, int);
+        NumberNames before, now;
+        const char* szSaid;   // as it begins; null: nothing
+    } cases[] = {
+        {HasUnit,
+         {{0, "Warden"}},
+         {{0, "Smith"}, {11, "Warden"}},
+         "units.txt: the map Greyford has number 0, which was \"Warden\" and is \"Smith\""},
+        {HasUnit, {{7, "Horse"}}, {}, "units.txt: the map Greyford has number 7, which was \"Horse\" and is nothing"},
+        {HasUnit, {{0, "Warden"}}, {{0, "Warden"}, {11, "Smith"}}, nullptr},
+        {HasUnit, {{11, "Smith"}}, {{11, "Mason"}}, nullptr},   // no map has it
+        {HasProp, {{9, "Tent.skin"}}, {{9, "Barrel.skin"}}, "units.txt: the map Greyford has number 9"},
+    };
+    for (const auto& c : cases) {
+        testing::internal::CaptureStdout();
+        TellNewNames("units.txt", c.before, c.now, c.pfnUses);
+        const std::string said = testing::internal::GetCapturedStdout();
+        EXPECT_TRUE(c.szSaid ? said.starts_with(c.szSaid) : said.empty()) << &c - cases << ": " << said;
+    }
+    std::filesystem::current_path(folder);
 }
 
 // The map tool finds a definition for every parameter and a template for every kind of condition and action.
