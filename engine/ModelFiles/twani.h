@@ -24,6 +24,7 @@ public:
     static constexpr int MAX_MERGED = 256;      // files, and animations in the result
     static constexpr int MAX_FRAMES = 100000;   // of one animation
     static constexpr int MAX_BLEND_COUNT = 5;
+    static constexpr char FACE[] = "B_Root";   // the bone below the head on which a face hangs
 
     CTwAni() = default;
     CTwAni(const CTwAni&) = delete;
@@ -56,6 +57,7 @@ public:
     const char* GetBoneName(int nBone) const;
     CTwBone* GetBoneByName(const char* szName) const;
     int FindBone(const char* szName) const;   // -1 when absent
+    int GetBranchEnd(int nBone) const;        // behind the last bone below it
     int GetBoneIndex(const char* szName) const { return FindBone(szName); }
     /// Equal for sets that have the same bones at the same indices.
     size_t GetBoneOrder() const { return m_nBoneOrder; }
@@ -118,7 +120,6 @@ private:
     void PrepareBones();
     void ForgetPoses();
     const CTwPoseTable& GetPoses(int nAni);
-    int GetBranchEnd(int nBone) const;
     void PlaceRootMotion();
     void ScaleLocal(int nBone, D3DXMATRIX& local) const;
     void TurnBone(int nBone);

@@ -441,7 +441,7 @@ int CRMObject::UpdateActs(int nFrame)
 int CRMObject::UpdateFaces(int nFrame)
 {
     CTwAniObject* const pObject = GetAniObject();
-    const int nBone = pObject ? pObject->FindBoneByName("B_Root") : -1;
+    const int nBone = pObject ? pObject->FindBoneByName(CTwAni::FACE) : -1;
     if (nBone == -1)
         return 0;
     constexpr float fPose = 1;   // the frame that shows the expression

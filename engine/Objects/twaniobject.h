@@ -139,6 +139,7 @@ protected:
 
     int m_nRagdollWarmUp = 0;
     std::vector<std::unique_ptr<CTwPhysicsActorBase>> m_BoneActors;   // one per bone
+    std::vector<CTwPhysicsActorBase*> m_SkinActors;                   // for each bone: what moves the skin around it
     std::vector<std::unique_ptr<CTwPhysicsJointBase>> m_Joints;
     std::vector<CollisionObject> m_CollisionObjects;
     int m_nRagdollLinkActor = -1;

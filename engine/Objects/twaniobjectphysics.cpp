@@ -1,6 +1,5 @@
 // The physical side of animated objects: ragdolls, and collision shapes on bones.
 #include <algorithm>
-#include <cstring>
 
 #include "twani.h"
 #include "twaniobject.h"
@@ -38,6 +37,7 @@ struct Placement
 void CTwAniObject::ReleasePhysics()
 {
     m_Joints.clear();
+    m_SkinActors.clear();
     m_BoneActors.clear();
     m_CollisionObjects.clear();
     m_bRagdollEnable = m_bSimulationMode = false;   // the animation moves the bones again
@@ -64,7 +64,12 @@ void CTwAniObject::EnableRagdoll(const std::vector<SimulInfo>* pShapes, bool bLo
         pActor->SetScale(place.vScale.x, place.vScale.y, place.vScale.z);
         pActor->SetGroup("Ragdoll");
         m_BoneActors.emplace_back(pActor);
+        m_SkinActors.push_back(pActor);
     }
+    // A face goes with the head, though its bones have bodies, too: the jaw would hang anywhere.
+    if (const int nFace = m_pAni->FindBone(CTwAni::FACE); nFace > 0)
+        std::fill(m_SkinActors.begin() + nFace, m_SkinActors.begin() + m_pAni->GetBranchEnd(nFace),
+                  m_SkinActors[m_pAni->GetBone(nFace)->GetParent()->GetIndex()]);
     for (int i = 1; i < GetBoneCount(); ++i) {
         const CTwBone& bone = *m_pAni->GetBone(i);
         const D3DXVECTOR3 anchor(place.PlaceBone(bone).m[3]);
@@ -96,15 +101,11 @@ void CTwAniObject::FollowBones()
         pJoint->ApplyLimits();
 }
 
-/// How the bone moves the skin around it. A face goes with the head, though its bones have bodies, too: the jaw would hang anywhere.
+/// How the ragdoll moves the skin around the bone.
 D3DXMATRIX CTwAniObject::GetRagdollSkin(int nBone, const D3DXMATRIX& toObject) const
 {
-    const CTwBone* pBody = m_pAni->GetBone(nBone);
-    for (const CTwBone* pBone = pBody; pBone->GetParent(); pBone = pBone->GetParent())
-        if (std::strcmp(pBone->GetName(), "B_Root") == 0)
-            pBody = pBone->GetParent();
     D3DXMATRIX actor;
-    m_BoneActors[pBody->GetIndex()]->GetWorldMatrix(actor);
+    m_SkinActors[nBone]->GetWorldMatrix(actor);
     return actor * toObject;
 }
 

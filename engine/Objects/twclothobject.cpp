@@ -118,7 +118,7 @@ void CTwClothObject::CreateActors(const PHYSICS_DATA_CONTAINER& data, const D3DX
             pActor->SetKinematic(true);
             pActor->SetLinkName(info.sLinkName.c_str());
         }
-        if (_stricmp(info.sName.c_str(), "B_Root") == 0)
+        if (_stricmp(info.sName.c_str(), CTwAni::FACE) == 0)
             pActor->SetKinematic(true);
         const bool bCollides = !bHuman && info.sLinkName.empty();
         if (!bCollides && pActor->GetNxActor())
