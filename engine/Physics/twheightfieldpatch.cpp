@@ -6,14 +6,14 @@
 #include "twphysicssurface.h"
 
 #include <algorithm>
-#include <memory>
 
 static constexpr float CELL_SIZE = 200;
 
 static CTwPhysicsMgr& Manager() { return *static_cast<CTwPhysicsMgr*>(s_pPhysicsMgr); }
 
 CTwHeightFieldPatch::CTwHeightFieldPatch(int nColumn, int nRow, int nWidth, int nDepth, std::vector<short> heights)
-    : m_nColumn(nColumn), m_nRow(nRow), m_nWidth(nWidth), m_nDepth(nDepth), m_Heights(std::move(heights))
+    : m_nNumber(Manager().NumberHeightFieldPatch()), m_nColumn(nColumn), m_nRow(nRow), m_nWidth(nWidth), m_nDepth(nDepth),
+      m_Heights(std::move(heights))
 {
     constexpr float fMargin = 100;
     const auto [pLowest, pHighest] = std::minmax_element(m_Heights.begin(), m_Heights.end());
@@ -26,6 +26,9 @@ CTwHeightFieldPatch::CTwHeightFieldPatch(int nColumn, int nRow, int nWidth, int 
 
 CTwHeightFieldPatch::~CTwHeightFieldPatch()
 {
+    if (!s_pPhysicsMgr)
+        return;
+    Manager().ForgetHeightFieldPatch(m_nNumber);
     if (m_pActor)
         ReleaseCollision();
 }
@@ -35,7 +38,7 @@ void CTwHeightFieldPatch::OnTrigger(int, CTwPhysicsActorBase*)
     m_bPending = !m_pActor;
     m_nLastTouchFrame = Manager().GetFrameCount();
     if (m_bPending)
-        Manager().UseHeightFieldPatch(*this);
+        Manager().UseHeightFieldPatch(m_nNumber, this);
 }
 
 NxTriangleMesh* CTwHeightFieldPatch::MakeMesh() const
@@ -92,7 +95,6 @@ void CTwHeightFieldPatch::ReleaseCollision()
 CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
 {
     constexpr int nSide = CTwHeightFieldPatch::CELLS;
-    m_nFirstPatch = Manager().GetNextPatchNumber();
     for (int nRow = 0; nRow < nHeight; nRow += nSide)
         for (int nColumn = 0; nColumn < nWidth; nColumn += nSide) {
             const int w = std::min(nWidth - nColumn, nSide), h = std::min(nHeight - nRow, nSide);
@@ -102,13 +104,8 @@ CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)
                 const short* pRow = pHeights + size_t(z) * (nWidth + 1) + nColumn;
                 heights.insert(heights.end(), pRow, pRow + w + 1);
             }
-            Manager().AddHeightFieldPatch(std::make_unique<CTwHeightFieldPatch>(nColumn, nRow, w, h, std::move(heights)));
+            m_Patches.push_back(std::make_unique<CTwHeightFieldPatch>(nColumn, nRow, w, h, std::move(heights)));
         }
-    m_nEndPatch = Manager().GetNextPatchNumber();
 }
 
-CTwMeshActor::~CTwMeshActor()
-{
-    if (s_pPhysicsMgr)
-        Manager().RemoveHeightFieldPatches(m_nFirstPatch, m_nEndPatch);
-}
+CTwMeshActor::~CTwMeshActor() = default;

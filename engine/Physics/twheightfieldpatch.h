@@ -22,15 +22,12 @@ public:
     void Cook();
     void ReleaseCollision();
 
-    void SetNumber(int n) { m_nNumber = n; }   // among the manager's patches
-    int GetNumber() const { return m_nNumber; }
-
 private:
     NxTriangleMesh* MakeMesh() const;
 
+    const int m_nNumber;                         // the manager's
     int m_nColumn, m_nRow, m_nWidth, m_nDepth;   // cells
     std::vector<short> m_Heights;
-    int m_nNumber = 0;
     NxActor* m_pActor = nullptr;
     NxTriangleMesh* m_pMesh = nullptr;
     bool m_bPending = false;   // touched while there was no mesh

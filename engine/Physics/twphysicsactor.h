@@ -3,8 +3,11 @@
 #include "nxphysics.h"
 #include "d3dx9math.h"
 
+#include <memory>
 #include <string>
 #include <vector>
+
+class CTwHeightFieldPatch;
 
 /// The engine's handle on one rigid body or static shape. Lengths are engine units, velocities physics units.
 class CTwPhysicsActorBase
@@ -199,7 +202,7 @@ public:
     CTwPlaneActor(float a, float b, float c, float d);
 };
 
-/// The collision of a terrain: patches that the physics manager keeps for it and that are solid only where something moves.
+/// The collision of a terrain, in patches that are solid only where something moves.
 class CTwMeshActor : public CTwPhysicsActor
 {
 public:
@@ -207,7 +210,7 @@ public:
     ~CTwMeshActor() override;
 
 private:
-    int m_nFirstPatch = 0, m_nEndPatch = 0;   // by the manager's numbers
+    std::vector<std::unique_ptr<CTwHeightFieldPatch>> m_Patches;
 };
 
 // Each returns a null actor when physics is switched off.

@@ -143,8 +143,6 @@ void CTwPhysicsMgr::FetchResults()
 
 void CTwPhysicsMgr::ClearAll()
 {
-    m_UsedPatches.clear();
-    m_Patches.clear();
     ReleaseQueuedActors(m_ReleaseBeforeStep);
     ReleaseQueuedActors(m_ReleaseAfterFetch);
     ReleaseQueuedJoints();
@@ -261,20 +259,6 @@ bool CTwPhysicsMgr::RaycastAny(D3DXVECTOR3 start, D3DXVECTOR3 end)
     const D3DXVECTOR3 from = start * GetPhysicsScale(), way = (end - start) * GetPhysicsScale();
     return m_pCurrentScene->RaycastStatic({from.x, from.y, from.z}, {way.x, way.y, way.z}, D3DXVec3Length(&way));
 }
-
-void CTwPhysicsMgr::AddHeightFieldPatch(std::unique_ptr<CTwHeightFieldPatch> pPatch)
-{
-    pPatch->SetNumber(m_nNextPatch++);
-    m_Patches.push_back(std::move(pPatch));
-}
-
-void CTwPhysicsMgr::RemoveHeightFieldPatches(int nFirst, int nEnd)
-{
-    m_UsedPatches.erase(m_UsedPatches.lower_bound(nFirst), m_UsedPatches.lower_bound(nEnd));
-    std::erase_if(m_Patches, [=](const auto& pPatch) { return pPatch->GetNumber() >= nFirst && pPatch->GetNumber() < nEnd; });
-}
-
-void CTwPhysicsMgr::UseHeightFieldPatch(CTwHeightFieldPatch& patch) { m_UsedPatches.emplace(patch.GetNumber(), &patch); }
 
 void CTwPhysicsMgr::CollectDebugGeometry(const NxDebugRenderable& data)
 {

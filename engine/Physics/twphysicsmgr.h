@@ -4,7 +4,6 @@
 #include "d3dx9math.h"
 
 #include <map>
-#include <memory>
 #include <string>
 #include <vector>
 
@@ -80,11 +79,10 @@ public:
     void CollectDebugGeometry(const NxDebugRenderable& data) override;
     void ClearAll() override;
 
-    void AddHeightFieldPatch(std::unique_ptr<CTwHeightFieldPatch> pPatch);
-    int GetNextPatchNumber() const { return m_nNextPatch; }
-    void RemoveHeightFieldPatches(int nFirst, int nEnd);
-    void UseHeightFieldPatch(CTwHeightFieldPatch& patch);   // something is near it
-    int GetFrameCount() const { return m_nFrameCount; }     // completed steps
+    int NumberHeightFieldPatch() { return m_nPatches++; }
+    void UseHeightFieldPatch(int nNumber, CTwHeightFieldPatch* pPatch) { m_UsedPatches[nNumber] = pPatch; }   // something is near it
+    void ForgetHeightFieldPatch(int nNumber) { m_UsedPatches.erase(nNumber); }
+    int GetFrameCount() const { return m_nFrameCount; }   // completed steps
 
 private:
     struct DebugVertex
@@ -113,8 +111,7 @@ private:
     std::vector<NxActor*> m_ReleaseBeforeStep;
     std::vector<NxActor*> m_ReleaseAfterFetch;
     std::vector<NxJoint*> m_JointRelease;
-    std::vector<std::unique_ptr<CTwHeightFieldPatch>> m_Patches;
-    int m_nNextPatch = 0;                                // never used again
+    int m_nPatches = 0;                                  // that were ever made
     std::map<int, CTwHeightFieldPatch*> m_UsedPatches;   // by their numbers: a battle depends on the order in which they get bodies
     DebugGeometry m_DebugGeometry[2];                    // one for each buffer of the kernel
     int m_nFrameCount = 0;

@@ -42,7 +42,7 @@ enum NxTriggerFlag
     NX_TRIGGER_ON_ENTER = 1,
     NX_TRIGGER_ON_LEAVE = 2,
     NX_TRIGGER_ON_STAY = 4,
-    NX_TRIGGER_LASTING = 8   // of a static actor that stays in its place to the end of the scene: there may be thousands
+    NX_TRIGGER_LASTING = 8   // of a static actor that never moves: there may be thousands
 };
 enum NxBodyFlag
 {
