@@ -6,7 +6,6 @@
 #include "QmFXManager.h"
 #include "QmGame.h"
 #include "QmGameData.h"
-#include "QmInput.h"
 #include "QmVector.h"
 #include "QmWorld.h"
 #include "twani.h"
@@ -88,18 +87,16 @@ bool CQmHeroObject::CanBeHitBy(const CSmartPtr& hAttacker)
 
 void CQmHeroObject::OnAnimationEnd()
 {
-    constexpr int nJustNow = 15;
     if (m_nAniType == ANI_FLINCH && !IsMounted() && IsInAir()) {
         m_fFrame = m_fPrevFrame;   // who was struck in a jump doesn't run before he lands
         return;
     }
-    const bool bHadToWait = m_nAniType == ANI_FLINCH || m_nAniType == ANI_HALT;
+    const bool bWasStruck = m_nAniType == ANI_FLINCH;
     CQmGameObject::OnAnimationEnd();
     m_nLoopCount = 0;
-    std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
-    // What was pressed just now and had no effect is for the next one.
-    if (!bHadToWait && GetFrameCount() - m_nLastPress > nJustNow)
-        m_bLinkDone = true;
+    m_nButtonCount = {};
+    if (!bWasStruck && m_Press && GetFrameCount() >= m_Press->nKeptUntil)
+        m_Press.reset();
 }
 
 // Input
@@ -112,7 +109,7 @@ intptr_t CQmHeroObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t, intptr_t
     const int nButton = nMsg & ~INPUT_RELEASED;
     if (nButton == INPUT_STICK_LEFT)
         OnStick(bReleased ? nullptr : reinterpret_cast<const int*>(p1));
-    else if (!bReleased && nButton < BUTTONS)   // the other stick is no button: he strikes while his player looks around
+    else if (!bReleased && nButton < PAD_BUTTONS)   // the other stick is no button: he strikes while his player looks around
         OnButton(nButton);
     return 1;
 }
@@ -151,17 +148,16 @@ void CQmHeroObject::OnStick(const int* pStick)
     }
 }
 
+/// What is pressed just before the end of an animation is for the next one; who wants to dismount waits until his horse stands.
 void CQmHeroObject::OnButton(int nButton)
 {
+    constexpr int nJustBefore = 16, nUntilItStands = 60;
     if (nButton == BUTTON_CONFIRM && (IsClimbing() || ToggleMount()))
         return;
     if (nButton == BUTTON_BACK && m_nOrbLevel > 0 && m_nOrbBurst <= 0)
         UseOrb();
-    if (CQmInput::GetInstance()->GetButton(m_nPlayer, nButton) == 1)
-        ++m_nButtonCount[nButton];
-    m_nLastButton = nButton;
-    m_nLastPress = GetFrameCount();
-    m_bLinkDone = false;
+    ++m_nButtonCount[nButton];
+    m_Press = {nButton, GetFrameCount() + (nButton == BUTTON_CONFIRM && IsMounted() ? nUntilItStands : nJustBefore)};
 }
 
 // Riding
@@ -179,7 +175,7 @@ bool CQmHeroObject::ToggleMount()
         if (!pHorse->ReleaseRider())
             return false;
         m_Horse = {};
-        m_nLastButton = -1;
+        m_Press.reset();
         ChangeAnimation(ANI_MOUNT, 2, ANI_ATTR_RIDING, false);
         DropBlend();
         return true;
@@ -192,7 +188,7 @@ bool CQmHeroObject::ToggleMount()
         if (!pUnit || pUnit->GetUnitType() != UNIT_TYPE_HORSE || !pUnit->AcceptRider(m_Handle, m_nPlayer))
             continue;
         m_Horse = hUnit;
-        m_nLastButton = -1;   // a jump just before; else he would get off again
+        m_Press.reset();   // a jump just before; else he would get off again
         StepToStirrup(*pUnit);
         return true;
     }
@@ -265,9 +261,8 @@ void CQmHeroObject::PostProcess()
             --s_nOrbBursts;
         }
     }
-    constexpr int nSoon = 60;
-    if (IsMounted() && m_nLastButton == BUTTON_CONFIRM && GetFrameCount() - m_nLastPress < nSoon)
-        ToggleMount();   // he waited until his horse stands
+    if (IsMounted() && IsPressed(BUTTON_CONFIRM))
+        ToggleMount();
     CQmGameObject::PostProcess();
     if (m_nStepsToStirrup == 0)
         return;
@@ -313,16 +308,16 @@ void CQmHeroObject::HandleSignal(const ASSignal& signal)
 void CQmHeroObject::LinkCombo(const ASSignal& signal)
 {
     const int nButton = signal.GetInt(LINK_BUTTON) - 1, nHoldTime = signal.GetInt(LINK_HOLD_TIME);
-    if (nButton != m_nLastButton && nButton != ANY_BUTTON)
+    if (m_Press && !IsPressed(nButton) && nButton != ANY_BUTTON)
         return;
     const int nHeld = CQmInput::GetInstance()->GetButton(m_nPlayer, nButton);
-    if (nHoldTime > 0 ? nHeld <= nHoldTime : nButton == ANY_BUTTON ? nHeld > m_fFrame + 1 : m_bLinkDone)
+    if (nHoldTime > 0 ? nHeld <= nHoldTime : nButton == ANY_BUTTON ? nHeld > m_fFrame + 1 : !m_Press)
         return;
     const int nAni = signal.GetInt(LINK_ANIMATION) - 1, nType = nAni >= 0 ? m_pUnitInfo->GetAniType(nAni) : signal.GetInt(LINK_TYPE);
     if (!IsAirAttack(nType) && !IsMounted() && IsInAir())
         return;
-    std::fill(std::begin(m_nButtonCount), std::end(m_nButtonCount), 0);
-    m_bLinkDone = true;
+    m_nButtonCount = {};
+    m_Press.reset();
     if (nAni >= 0)
         SetAnimationIndex(nAni, true);
     else
@@ -366,7 +361,7 @@ void CQmHeroObject::Aim()
 void CQmHeroObject::LoopCombo(const ASSignal& signal)
 {
     const int nButton = signal.GetInt(LOOP_BUTTON) - 1;
-    if (nButton < 0 || nButton >= BUTTONS ||
+    if (nButton < 0 || nButton >= PAD_BUTTONS ||
         m_nButtonCount[nButton] < signal.GetInt(LOOP_PRESSES) + signal.GetInt(LOOP_MORE_PRESSES) * m_nLoopCount)
         return;
     m_fFrame = float(signal.GetInt(LOOP_TO));

@@ -1,6 +1,10 @@
 #pragma once
 
 #include "QmGameObject.h"
+#include "QmInput.h"
+
+#include <array>
+#include <optional>
 
 /// A player's hero: the pad moves it and links its blows.
 class CQmHeroObject : public CQmGameObject
@@ -23,12 +27,18 @@ public:
     int m_nAbilityKind;   // ABILITY_KIND: what three orb levels buy
 
 private:
-    static constexpr int BUTTONS = 16;
     static constexpr int ORB_BURST_LENGTH = 500, STEPS_TO_STIRRUP = 15;   // updates
+
+    struct PRESS
+    {
+        int nButton;
+        int nKeptUntil;   // from that update on it ends with the animation
+    };
 
     void OnStick(const int* pStick);   // null: back at rest
     bool HasLanded();
     void OnButton(int nButton);
+    bool IsPressed(int nButton) const { return m_Press && m_Press->nButton == nButton; }
     bool IsClimbing() const;
     bool ToggleMount();
     void StepToStirrup(const CQmGameObject& horse);
@@ -44,11 +54,10 @@ private:
     int m_nStepsToStirrup = 0;           // updates left
     D3DXVECTOR3 m_vFromHorse{0, 0, 0};   // where his body was before, and how he was turned; 1024 make a full turn
     float m_fTurnFromHorse = 0;
+    std::optional<PRESS> m_Press;   // the last one, until something uses it
     int m_nLoopCount = 0;
-    bool m_bLinkDone = false;
-    int m_nLastButton = -1, m_nLastPress = 0;   // in that update
-    int m_nButtonCount[BUTTONS] = {};           // presses since the last link or the animation's end
-    int m_nOrbBurst = 0;                        // updates left
+    std::array<int, PAD_BUTTONS> m_nButtonCount{};   // presses since the last link or the animation's end
+    int m_nOrbBurst = 0;                             // updates left
     int m_nOrbEffect = -1;
 
     static int s_nOrbBursts;   // running, of both heroes
