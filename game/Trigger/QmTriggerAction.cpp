@@ -130,17 +130,17 @@ void PlayFlight(Item item)
     });
 }
 
-/// The first player's hero, who stands at ease while he waits. null: he has fallen, or rides.
-CQmGameObject* GetWaitingHero()
+/// The first player's hero waits.
+void StandAtEase()
 {
     CQmGameObject* pHero = ToUnit(World().GetPlayerHandle(0));
-    return pHero && !pHero->IsDead() && !pHero->IsMounted() ? pHero : nullptr;
+    if (pHero && !pHero->IsDead() && !pHero->IsMounted())
+        pHero->ChangeAnimation(ANI_AT_EASE, 0, 0, false);
 }
 
 void OpenLetterBox(Item)
 {
-    if (CQmGameObject* pHero = GetWaitingHero())
-        pHero->SetAnimationIndex(0, false);
+    StandAtEase();
     Interface().SetLetterBox(true);
     CQmInput::GetInstance()->SetLock(INPUT_LOCK_LETTER_BOX, true);
     Interface().SetShow(false);
@@ -148,8 +148,7 @@ void OpenLetterBox(Item)
 
 void HookInput(Item)
 {
-    if (CQmGameObject* pHero = GetWaitingHero())
-        pHero->ChangeAnimation(0, 0, 0, false);
+    StandAtEase();
     CQmInput& input = *CQmInput::GetInstance();
     if (!input.IsLocked(INPUT_LOCK_HOOK))
         Commander().ClearInputSlots();   // of what was pressed when the mission asked before
@@ -157,10 +156,7 @@ void HookInput(Item)
 }
 
 /// Each language has a table of its own.
-void ReportMissingText(int nText)
-{
-    Commander().ReportMissing("text", (std::to_string(nText) + " in " + g_Language.GetCode()).c_str());
-}
+void ReportMissingText(int nText) { Commander().ReportMissing("text", (std::to_string(nText) + " in " + g_Language.GetCode()).c_str()); }
 
 enum PointMode
 {

@@ -26,7 +26,8 @@ enum UNIT_KIND
 /// Animation types that the code itself asks for; all others are a matter of the unit's data.
 enum ANI_TYPE
 {
-    ANI_MOUNT = 0,   // index 0 mounts from the left, 1 from the right, 2 dismounts
+    ANI_AT_EASE = 0,   // on foot
+    ANI_MOUNT = 0,     // with ANI_ATTR_RIDING; index 0 mounts from the left, 1 from the right, 2 dismounts
     ANI_STAND = 1,
     ANI_WALK = 2,
     ANI_RUN = 3,
@@ -55,7 +56,7 @@ struct HIT_RECORD
     const ASSignal* pSignal = nullptr;   // how the struck unit reacts; null: no hit is pending
     int nHold = 0;                       // updates in which this attacker cannot hit again
     int nAttack = 0;
-    bool bShot = false;                  // from afar
+    bool bShot = false;   // from afar
 };
 /// Someone whose swing has hit the unit, and cannot do so again.
 struct STRIKER
@@ -130,7 +131,7 @@ public:
     int GetUnitType() const { return m_pUnitSOX->nUnitType; }
 
     // Animations; a mounted unit plays its riding ones.
-    bool ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce);   // false: it has none, or is dead
+    bool ChangeAnimation(int nType, int nIndex, int nAttr, bool bForce);   // false: it has none, is dead, or climbs
     void SetAnimationIndex(int nAni, bool bForce);                         // by number
     int GetCurAniAttr() const { return m_pUnitInfo->m_AniList.empty() ? 0 : m_pUnitInfo->GetAniAttr(m_nAniIndex); }
     int GetCurAniIndex() const { return m_pUnitInfo->m_AniList.empty() ? 0 : m_pUnitInfo->GetAniIndex(m_nAniIndex); }
@@ -149,6 +150,7 @@ public:
     void DropOrb(const CSmartPtr& hKiller);   // the unit's own, which flies to the hero who killed it
 
     bool IsMounted() const { return m_Horse.pObject != nullptr; }
+    bool IsClimbing() const { return m_nAniType == ANI_MOUNT && (GetCurAniAttr() & ANI_ATTR_RIDING); }   // into the saddle or out of it
     bool Mount(const CSmartPtr& hHorse);
     bool Dismount();
     const CQmGameObject& GetFighter() const;   // a horse's rider, or the unit itself

@@ -62,6 +62,8 @@ bool CQmGameObject::ChangeAnimation(int nType, int nIndex, int nAttr, bool bForc
 {
     if (m_nDeathCount || (m_nHP < 1 && IsFallenType(m_nAniType) && !IsFallenType(nType)))
         return false;   // the fallen stay down, whatever still reaches them
+    if (IsClimbing() && !bForce && !IsFallenType(nType))
+        return false;   // only a blow interrupts him
     if (IsMounted())
         nAttr |= ANI_ATTR_RIDING;
     int nAni = m_pUnitInfo->FindAni(nType, nIndex, nAttr);

@@ -152,7 +152,7 @@ void CQmHeroObject::OnStick(const int* pStick)
 void CQmHeroObject::OnButton(int nButton)
 {
     constexpr int nJustBefore = 16, nUntilItStands = 60;
-    if (nButton == BUTTON_CONFIRM && (IsClimbing() || ToggleMount()))
+    if (nButton == BUTTON_CONFIRM && (IsClimbing() || (IsMounted() ? ClimbDown() : ClimbUp())))
         return;
     if (nButton == BUTTON_BACK && m_nOrbLevel > 0 && m_nOrbBurst <= 0)
         UseOrb();
@@ -162,30 +162,14 @@ void CQmHeroObject::OnButton(int nButton)
 
 // Riding
 
-/// Into the saddle or out of it.
-bool CQmHeroObject::IsClimbing() const { return m_nAniType == ANI_MOUNT && (GetCurAniAttr() & ANI_ATTR_RIDING); }
-
-bool CQmHeroObject::ToggleMount()
+bool CQmHeroObject::ClimbUp()
 {
-    if (IsMounted()) {
-        CQmGameObject* pHorse = ToUnit(m_Horse);
-        if (m_nAniType != ANI_STAND || !pHorse || pHorse->GetCurAniType() == ANI_HALT)
-            return false;
-        m_Cross.m_Position.y = GroundHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);   // from now on the camera looks there
-        if (!pHorse->ReleaseRider())
-            return false;
-        m_Horse = {};
-        m_Press.reset();
-        ChangeAnimation(ANI_MOUNT, 2, ANI_ATTR_RIDING, false);
-        DropBlend();
-        return true;
-    }
     constexpr float fReach = 150;
     std::vector<CSmartPtr> units;
     World().GetUnitsInRange(GetPosition(), fReach, units);
     for (const CSmartPtr& hUnit : units) {
         CQmGameObject* pUnit = ToUnit(hUnit);
-        if (!pUnit || pUnit->GetUnitType() != UNIT_TYPE_HORSE || !pUnit->AcceptRider(m_Handle, m_nPlayer))
+        if (!pUnit || !pUnit->AcceptRider(m_Handle, m_nPlayer))
             continue;
         m_Horse = hUnit;
         m_Press.reset();   // a jump just before; else he would get off again
@@ -193,6 +177,20 @@ bool CQmHeroObject::ToggleMount()
         return true;
     }
     return false;
+}
+
+bool CQmHeroObject::ClimbDown()
+{
+    const CQmGameObject* pHorse = ToUnit(m_Horse);
+    if (m_nAniType != ANI_STAND || !pHorse || pHorse->GetCurAniType() == ANI_HALT)
+        return false;
+    m_Cross.m_Position.y = GroundHeightAt(m_Cross.m_Position.x, m_Cross.m_Position.z);   // from now on the camera looks there
+    if (!Dismount())
+        return false;
+    m_Press.reset();
+    ChangeAnimation(ANI_MOUNT, 2, ANI_ATTR_RIDING, false);
+    DropBlend();
+    return true;
 }
 
 /// The horse carries him at once. Until he stands beside its saddle, he is seen on the way there.
@@ -235,20 +233,13 @@ void CQmHeroObject::UpdateMatrix()
 void CQmHeroObject::UseOrb()
 {
     if (m_nOrbLevel >= ORB_LEVELS_OF_ABILITY) {
-        PlayOrb(2);
+        ChangeAnimation(ANI_ORB, 2, 0, false);
         return;
     }
     ++s_nOrbBursts;
     m_nOrbBurst = ORB_BURST_LENGTH;
     SendEffect(m_nOrbEffect, FXMSG_PLAY);
-    PlayOrb(0);
-}
-
-/// Who climbs goes on.
-void CQmHeroObject::PlayOrb(int nIndex)
-{
-    if (!IsClimbing())
-        ChangeAnimation(ANI_ORB, nIndex, 0, false);
+    ChangeAnimation(ANI_ORB, 0, 0, false);
 }
 
 void CQmHeroObject::PostProcess()
@@ -256,17 +247,17 @@ void CQmHeroObject::PostProcess()
     if (m_nOrbBurst > 0) {
         AddOrb(-1);
         if (--m_nOrbBurst == 0) {
-            PlayOrb(1);
+            ChangeAnimation(ANI_ORB, 1, 0, false);
             SendEffect(m_nOrbEffect, FXMSG_STOP);
             --s_nOrbBursts;
         }
     }
     if (IsMounted() && IsPressed(BUTTON_CONFIRM))
-        ToggleMount();
+        ClimbDown();
     CQmGameObject::PostProcess();
     if (m_nStepsToStirrup == 0)
         return;
-    m_nStepsToStirrup = m_nAniType == ANI_MOUNT ? m_nStepsToStirrup - 1 : 0;
+    m_nStepsToStirrup = IsClimbing() ? m_nStepsToStirrup - 1 : 0;
     if (const CQmGameObject* pHorse = ToUnit(m_Horse); pHorse && m_nStepsToStirrup == 0)
         pHorse->HangInSaddle(*this, true);
 }

@@ -39,12 +39,11 @@ private:
     bool HasLanded();
     void OnButton(int nButton);
     bool IsPressed(int nButton) const { return m_Press && m_Press->nButton == nButton; }
-    bool IsClimbing() const;
-    bool ToggleMount();
+    bool ClimbUp();
+    bool ClimbDown();
     void StepToStirrup(const CQmGameObject& horse);
     D3DXVECTOR3 GetBody();
     void UseOrb();
-    void PlayOrb(int nIndex);
     void LinkCombo(const ASSignal& signal);
     void LoopCombo(const ASSignal& signal);
     void HoldLoop(const ASSignal& signal);

@@ -153,7 +153,7 @@ intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intp
     const bool bReleased = nMsg & INPUT_RELEASED;
     if ((nMsg & ~INPUT_RELEASED) != INPUT_STICK_LEFT)
         return pRider && !bReleased ? pRider->ProcessMessage(nMsg, p1, p2, p3) : 0;
-    if (pRider && pRider->GetCurAniType() == ANI_MOUNT)
+    if (pRider && pRider->IsClimbing())
         return 0;   // it waits until he sits
     const auto obeys = [](int nType) { return TypeHasFlag(nType, 0) || nType == ANI_HALT; };   // it gallops on at once
     if (bReleased ? !HasAniFlag(0) : !obeys(m_nAniType))

@@ -11,7 +11,9 @@
 #include "QmProjectile.h"
 #include "QmSecondJob.h"
 #include "QmTextTable.h"
+#include "QmTriggerAction.h"
 #include "QmWorld.h"
+#include "TWTriggerTypes.h"
 #include "battlefield.h"
 #include "twclothobject.h"
 #include "twdiagnostics.h"
@@ -580,6 +582,33 @@ TEST_F(Units, WhoMountsIsSeenOnTheWay)
         Press('K', 1);
         Run(60);
     }
+}
+
+TEST_F(Units, OnlyABlowKeepsAHeroFromClimbing)
+{
+    const auto run = [](int nAction) { CreateTriggerAction(nAction)->Execute(); };
+    const struct
+    {
+        const char* what;
+        std::function<void()> happens;
+    } cases[] = {
+        {"an ability", [] { Hero().AddOrb(1500), Hero().ProcessMessage(BUTTON_BACK, 0, 0, 0); }},
+        {"a film", [&] { run(ACT_LETTER_BOX_ON); }},
+        {"a question of the mission", [&] { run(ACT_HOOK_INPUT_ON); }},
+    };
+    Start();
+    Make<CQmHorseObject>(HORSE, FRIENDS, 5080, 5000);
+    for (const auto& c : cases)
+        for (const bool bUp : {true, false}) {
+            Press('K', 1);
+            ASSERT_EQ(Hero().IsMounted(), bUp) << c.what;
+            c.happens();
+            Run(5);
+            EXPECT_TRUE(Hero().IsClimbing()) << c.what << (bUp ? ", up" : ", down");
+            for (const int nLock : {INPUT_LOCK_LETTER_BOX, INPUT_LOCK_HOOK})
+                CQmInput::GetInstance()->SetLock(nLock, false);
+            Run(60);
+        }
 }
 
 /// He lands beside it, not under its belly.
