@@ -91,12 +91,11 @@ void CQmHeroObject::OnAnimationEnd()
         m_fFrame = m_fPrevFrame;   // who was struck in a jump doesn't run before he lands
         return;
     }
-    const bool bWasStruck = m_nAniType == ANI_FLINCH;
-    CQmGameObject::OnAnimationEnd();
+    if (m_nAniType != ANI_FLINCH && m_Press && GetFrameCount() >= m_Press->nKeptUntil)   // who was struck had to wait
+        m_Press.reset();
     m_nLoopCount = 0;
     m_nButtonCount = {};
-    if (!bWasStruck && m_Press && GetFrameCount() >= m_Press->nKeptUntil)
-        m_Press.reset();
+    CQmGameObject::OnAnimationEnd();
 }
 
 // Input

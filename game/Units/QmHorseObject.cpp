@@ -20,6 +20,9 @@ namespace {
 constexpr int LONG_RUN = 60;    // updates; then it needs a while to halt
 constexpr int TURN_STEP = 15;   // 1024 make a full turn
 
+/// What horse and rider do together. From a halt it gallops on at once.
+bool IsGait(int nType) { return nType == ANI_STAND || nType == ANI_WALK || nType == ANI_RUN || nType == ANI_HALT; }
+
 void FollowWithCamera(int nPlayer, const CSmartPtr& hUnit)
 {
     CQmInput::GetInstance()->SetPadOwner(nPlayer, hUnit);
@@ -77,7 +80,8 @@ void CQmHorseObject::Process()
 {
     m_nRunCount = m_nAniType == ANI_RUN ? m_nRunCount + 1 : 0;
     DropRider();
-    SyncRider();
+    if (m_nAniType != ANI_HALT)   // his own began with it
+        SyncRider();
     if (!m_Rider)
         KeepOutOfMelee();
     AimAnew();
@@ -132,19 +136,12 @@ void CQmHorseObject::DropRider()
     pRider->ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
 }
 
-/// The rider stands in the stirrups, trots and gallops as the horse does.
+/// The rider stands in the stirrups, trots and gallops as the horse does, but ends his blow first.
 void CQmHorseObject::SyncRider()
 {
     CQmGameObject* pRider = ToUnit(m_Rider);
-    if (!pRider)
-        return;
-    if (m_nAniType == ANI_STAND) {
-        const int nPlaying = pRider->GetCurAniAttrType();
-        if (nPlaying == ANI_ATTR_RIDING + ANI_WALK || nPlaying == ANI_ATTR_RIDING + ANI_RUN)
-            pRider->ChangeAnimation(ANI_STAND, 0, ANI_ATTR_RIDING, false);
-    } else if (IsMovingType() && TypeHasFlag(pRider->GetCurAniType(), 0)) {
+    if (pRider && IsGait(m_nAniType) && IsGait(pRider->GetCurAniType()) && pRider->GetCurAniType() != m_nAniType)
         pRider->ChangeAnimation(m_nAniType, 0, ANI_ATTR_RIDING, false);
-    }
 }
 
 intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intptr_t p3)
@@ -155,21 +152,16 @@ intptr_t CQmHorseObject::ProcessMessage(int nMsg, intptr_t p1, intptr_t p2, intp
         return pRider && !bReleased ? pRider->ProcessMessage(nMsg, p1, p2, p3) : 0;
     if (pRider && pRider->IsClimbing())
         return 0;   // it waits until he sits
-    const auto obeys = [](int nType) { return TypeHasFlag(nType, 0) || nType == ANI_HALT; };   // it gallops on at once
-    if (bReleased ? !HasAniFlag(0) : !obeys(m_nAniType))
+    if (bReleased ? !HasAniFlag(0) : !IsGait(m_nAniType))
         return 0;
     if (bReleased) {
-        const int nType = m_nRunCount <= LONG_RUN ? ANI_STAND : ANI_HALT;
-        ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
-        if (pRider && obeys(pRider->GetCurAniType()))   // he ends his blow
-            pRider->ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
+        ChangeAnimation(m_nRunCount <= LONG_RUN ? ANI_STAND : ANI_HALT, 0, ANI_ATTR_RIDING, false);
+        SyncRider();
         return 1;
     }
     const float fSpeed = GetMoveSpeed(m_pUnitInfo->FindAni(ANI_RUN, 0, ANI_ATTR_RIDING));
-    const int nType = IsHeldUp(fSpeed) ? ANI_STAND : ANI_RUN;
-    ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
-    if (pRider && obeys(pRider->GetCurAniType()))
-        pRider->ChangeAnimation(nType, 0, ANI_ATTR_RIDING, false);
+    ChangeAnimation(IsHeldUp(fSpeed) ? ANI_STAND : ANI_RUN, 0, ANI_ATTR_RIDING, false);
+    SyncRider();
     MoveByDirection(reinterpret_cast<const int*>(p1), m_nRidingPlayer);
     MoveForward(fSpeed);
     return 1;
