@@ -358,19 +358,16 @@ void CQmPropManager::UpdateCameras()
 }
 
 /// Whether the prop hides a place from the eye. A gate's box also holds the ground before its leaves, between its side walls: who
-/// stands there is hidden by what lies along the gate's middle.
+/// stands there is hidden from an eye behind them.
 static bool Hides(const CQmProp& prop, const TwOBB& box, const D3DXVECTOR3& place, const D3DXVECTOR3& eye)
 {
-    const D3DXVECTOR3 way = eye - place;
-    if (!TestSegmentOBB(place, way, box))
+    if (!TestSegmentOBB(place, eye - place, box))
         return false;
     if (prop.GetTypeData()->nPropType != PROP_TYPE_GATE || !TestPointOBB(place, box))
         return true;
-    const float fLonger = box.fExtent[0] - box.fExtent[2], fHalf = std::abs(fLonger);
-    const D3DXVECTOR3 &along = box.vAxis[fLonger > 0 ? 0 : 2], toPlace = place - prop.m_vPos;
-    const float fNearest = std::clamp(D3DXVec3Dot(&toPlace, &along) / D3DXVec3LengthSq(&along), -fHalf, fHalf);
-    const D3DXVECTOR3 toMiddle = along * fNearest - toPlace;
-    return toMiddle.x * way.x + toMiddle.z * way.z > 0;
+    const D3DXVECTOR3 &across = box.vAxis[box.fExtent[0] > box.fExtent[2] ? 2 : 0], toPlace = place - prop.m_vPos,
+                      toEye = eye - prop.m_vPos;
+    return D3DXVec3Dot(&toPlace, &across) * D3DXVec3Dot(&toEye, &across) < 0;
 }
 
 /// What hides the camera's target is seen through, and what stands close to the line between them a little.
