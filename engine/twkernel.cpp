@@ -482,7 +482,7 @@ void CTwKernel::RenderAlphaScene(bool bParticles)
         if (!bParticles)
             return;
         if (m_pImageProcess && (m_pWater->ResetChanged() || !m_pActiveCamera->GetAlphaList().empty()))
-            m_pImageProcess->ExpireCapture();
+            m_pImageProcess->CaptureBackBuffer(m_pDevice.get());   // for effects that bend the picture
         if (m_pRenderCallback)
             m_pRenderCallback->Draw(m_pDevice.get());
         RenderParticleObjectList();

@@ -165,16 +165,8 @@ void CTwImageProcess::CopyBackBuffer(C3DDevice* pDevice)
         pDevice->StretchRect(pDevice->GetBackBufferSurface(), nullptr, m_pScreenSurface.get(), nullptr, D3DTEXF_NONE);
 }
 
-int CTwImageProcess::GetCaptureTextureIndex() const
+void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice)
 {
-    if (m_bCaptureExpired)
-        CaptureBackBuffer(Kernel().GetDevice());
-    return m_nCapture;
-}
-
-void CTwImageProcess::CaptureBackBuffer(C3DDevice* pDevice) const
-{
-    m_bCaptureExpired = false;
     const TwComPtr<IDirect3DSurface9> pSurface = GetSlotSurface(m_nCapture);
     RECT view{0, 0, pDevice->GetBackBufferWidth(), pDevice->GetBackBufferHeight()};
     if (const CTwCamera* pCamera = Kernel().GetActiveCamera()) {

@@ -87,15 +87,13 @@ public:
     void Reset();
     void CopyBackBuffer(C3DDevice* pDevice);   // into the screen texture
     /// Copies the back buffer into the capture texture; while a camera draws, only its view.
-    void CaptureBackBuffer(C3DDevice* pDevice) const;
-    /// More has been drawn since: it is captured anew for who asks next.
-    void ExpireCapture() { m_bCaptureExpired = true; }
+    void CaptureBackBuffer(C3DDevice* pDevice);
     void Render(C3DDevice* pDevice);
 
     /// The texture slot with the whole scene, without the glow.
     int GetScreenTextureIndex() const { return m_nScreen; }
     /// The texture slot with the scene as it was when it was captured last.
-    int GetCaptureTextureIndex() const;
+    int GetCaptureTextureIndex() const { return m_nCapture; }
     const CTwRenderTargetPair& GetWorkTargets() const { return m_Targets; }
 
     void SetEnable(int nValue) { m_nEnable = nValue; }
@@ -131,6 +129,5 @@ private:
     std::map<int, CTwImageFilter> m_Filters;   // by kind
     int m_nScreen = -1;
     int m_nCapture = -1;
-    mutable bool m_bCaptureExpired = false;
     TwComPtr<IDirect3DSurface9> m_pScreenSurface;
 };
