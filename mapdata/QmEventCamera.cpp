@@ -198,7 +198,7 @@ D3DXVECTOR3 CQmEventCamera::GetView(const EventCamStatus& status) const
     return hero + status.vView - status.vEye;
 }
 
-void CQmEventCamera::Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top, float fLean)
+void CQmEventCamera::Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top, float fRoll)
 {
     constexpr float fUpright = 0.001f, fAhead = 1000;   // far from the map's corner, places are rounded too much for a nearer aim
     const D3DXVECTOR3 up(0, 1, 0);
@@ -207,9 +207,9 @@ void CQmEventCamera::Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, cons
     m_Frame.SetPosition(eye.x, eye.y, eye.z);
     const bool bSteep = std::hypot(view.x, view.z) <= std::abs(view.y) * fUpright;
     m_Frame.LookAt(eye + front * fAhead, bSteep ? &top : &up);
-    if (bSteep || fLean == 0)
+    if (bSteep || fRoll == 0)
         return;
-    const D3DXVECTOR4 leaning = m_Frame.m_YVector * std::cos(fLean) + m_Frame.m_XVector * std::sin(fLean);
+    const D3DXVECTOR4 leaning = m_Frame.m_YVector * std::cos(fRoll) + m_Frame.m_XVector * std::sin(fRoll);
     const D3DXVECTOR3 leaningTop(leaning.x, leaning.y, leaning.z);
     m_Frame.LookAt(eye + front * fAhead, &leaningTop);
 }
@@ -244,7 +244,7 @@ void CQmEventCamera::Step()
         m_pTarget->SetFieldOfView(status.fFOV);
     SetSway(status.fSway);
     D3DXVECTOR3 eye = status.vEye, view = GetView(status), top = status.vTop;
-    float fLean = status.fLean;
+    float fRoll = status.fRoll;
     if (m_nCurStatus < nLast) {
         const EventCamStatus& next = sequence[m_nCurStatus + 1];
         const float fShare = GetShare(status.nEasing, m_nCount, status.nDuration);
@@ -256,11 +256,11 @@ void CQmEventCamera::Step()
         eye += (next.vEye - eye) * fShare;
         view += (nextView - view) * fShare;
         top += (next.vTop - top) * fShare;
-        fLean += std::remainder(next.fLean - fLean, 2 * D3DX_PI) * fShare;
+        fRoll += std::remainder(next.fRoll - fRoll, 2 * D3DX_PI) * fShare;
         if (D3DXVec3Length(&top) < 0.01f)   // halfway between opposite ones
             top = next.vTop;
     }
-    Place(eye, view, top, fLean);
+    Place(eye, view, top, fRoll);
     ++m_nCount;
 }
 

@@ -11,12 +11,12 @@ struct EventCamStatus
     D3DXVECTOR3 vEye{0, 0, 0}, vView{0, 0, 0};   // it looks at eye + view
     int nDuration = 0;                           // updates until the next station
     int nAttach = 0;                             // 0 none, 1 and 2 the players' heroes: it looks at them, view beside
-    float fFOV = 0.8f, fSway = 0, fRoll = 0;
+    float fFOV = 0.8f, fSway = 0;
+    float fRoll = 0;   // of the picture's top to the right, in radians; not when it looks straight up or down
     int nDOF = 0;
     int nEasing = 0;                    // 0 even, 1 ease in, 2 ease out, 3 cut
     D3DXVECTOR3 vStoredView{0, 0, 0};   // for editors; not saved
     D3DXVECTOR3 vTop{0, 0, 1};          // of the picture, when it looks straight up or down; not saved
-    float fLean = 0;                    // of the picture to the right, in radians, when it doesn't; not saved
 };
 
 /// Plays numbered camera moves, and shakes the picture.
@@ -47,6 +47,7 @@ public:
     void Stop() { m_bPlaying = false; }
     void Process();   // once per update
 
+    void Place(const EventCamStatus& status) { Place(status.vEye, GetView(status), status.vTop, status.fRoll); }
     /// The view without shaking; whoever steers the camera while nothing plays changes it.
     CTwCross& GetWorkFrame() { return m_Frame; }
     void SetSway(float fSway);   // 0 also ends a shaking
@@ -79,8 +80,7 @@ public:
 
 private:
     void Step();
-    void Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top, float fLean);
-    void Place(const EventCamStatus& status) { Place(status.vEye, GetView(status), status.vTop, status.fLean); }
+    void Place(const D3DXVECTOR3& eye, const D3DXVECTOR3& view, const D3DXVECTOR3& top, float fRoll);
     D3DXVECTOR3 GetView(const EventCamStatus& status) const;
     void ProcessQuake();
     void ProcessSway();

@@ -139,15 +139,9 @@ void CQmCameraObject::PreviewStatus()
 {
     m_bViewMoved = false;
     const EventCamStatus* pStatus = GetEditedStatus();
-    if (!pStatus)
-        return;
-    D3DXVECTOR3 aim = pStatus->vEye;
-    if (pStatus->nAttach != 0 && !m_pTargetProvider->GetPosition(pStatus->nAttach, &aim))
-        return;
-    CTwCross frame;
-    frame.SetPosition(pStatus->vEye.x, pStatus->vEye.y, pStatus->vEye.z);
-    frame.LookAt(aim + pStatus->vView, nullptr);
-    m_pEventCamera->GetWorkFrame() = frame;
+    D3DXVECTOR3 hero;
+    if (pStatus && (pStatus->nAttach == 0 || m_pTargetProvider->GetPosition(pStatus->nAttach, &hero)))
+        m_pEventCamera->Place(*pStatus);
 }
 
 /// A step to the side: on the top line to another sequence, on the lines below to another column.
@@ -189,6 +183,7 @@ void CQmCameraObject::ChangeValue(int nDelta)
         break;
     case COLUMN_ROLL:
         pStatus->fRoll = std::max(pStatus->fRoll + nDelta * 0.5f, 0.0f);
+        PreviewStatus();
         break;
     }
 }

@@ -179,6 +179,19 @@ TEST(EventCamera, SeesWhatLiesStraightBelow)
     }
 }
 
+TEST(EventCamera, LeansOnItsWay)
+{
+    EventCamStatus first = Station(0, 4, 0), second = Station(100, 4, 0);
+    second.fRoll = 1;
+    CQmEventCamera camera;
+    camera.SetSequence(0, {first, second});
+    camera.Play(0);
+    for (const float fRoll : {0.0f, 0.25f, 0.5f, 0.75f, 1.0f}) {
+        EXPECT_NEAR(camera.GetOutput().m_XVector.y, -std::sin(fRoll), 0.001f) << fRoll;
+        camera.Process();
+    }
+}
+
 namespace {
 
 struct Hero : CQmEventCamera::Target

@@ -284,7 +284,7 @@ float CMoviePlayer::GetFieldOfView(const CRMCamera& camera, int nKey) const
 }
 
 /// How far the picture's top leans to the right, in radians.
-static float GetLean(const CTwCross& frame)
+static float GetRoll(const CTwCross& frame)
 {
     const D3DXVECTOR3 up(0, 1, 0);
     CTwCross upright = frame;
@@ -314,9 +314,9 @@ const CRMCamera* CMoviePlayer::GetFilmView(CTwCross& view, float& fFieldOfView)
         status.vEye = key.Frame.GetPosition();
         status.vView = {key.Frame.m_ZVector.x, key.Frame.m_ZVector.y, key.Frame.m_ZVector.z};
         status.vTop = {key.Frame.m_YVector.x, key.Frame.m_YVector.y, key.Frame.m_YVector.z};
-        status.fLean = GetLean(key.Frame);
+        status.fRoll = GetRoll(key.Frame);
         status.nDuration = std::max(key.nDurationFrames, bLast ? 1 : 0);   // else nobody stops there
-        status.fSway = m_bPlaying ? float(key.nSwayType) : 0;   // a still picture does not shake
+        status.fSway = m_bPlaying ? float(key.nSwayType) : 0;              // a still picture does not shake
         status.nEasing = key.nMoveType;
         if (i == 0 || nLength <= nFrame)
             fFieldOfView = GetFieldOfView(camera, i);
