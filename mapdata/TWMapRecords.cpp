@@ -37,9 +37,8 @@ CTwCross GetPropFrame(const TWMapProp& prop)
 
 void WidenSide(float& fLow, float& fHigh)
 {
-    constexpr float fShortest = 100;
-    if (fHigh - fLow >= fShortest)
+    if (fHigh - fLow >= SHORTEST_SIDE)
         return;
-    fLow -= fShortest;
-    fHigh += fShortest;
+    fLow -= SHORTEST_SIDE / 2;
+    fHigh += SHORTEST_SIDE / 2;
 }

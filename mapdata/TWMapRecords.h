@@ -45,7 +45,8 @@ struct TWMapProp
 /// Where and how the prop's model stands.
 CTwCross GetPropFrame(const TWMapProp& prop);
 
-/// A rectangle without width could not be seen or clicked: its side gets one.
+constexpr float SHORTEST_SIDE = MAP_CELL_SIZE;   // of a rectangle: a shorter one could hardly be seen or clicked
+/// Lengthens a side that is too short at both ends.
 void WidenSide(float& fLow, float& fHigh);
 
 struct TWMapArea

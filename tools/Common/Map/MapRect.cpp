@@ -57,7 +57,6 @@ RECT_HANDLE HitRectHandle(float x0, float z0, float x1, float z1, float x, float
 
 void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE handle, float dx, float dz)
 {
-    constexpr float fShortest = 200, fKept = 201;
     const bool bAll = handle == HANDLE_INSIDE;
     const bool bLeft = handle == HANDLE_X0_Z0 || handle == HANDLE_X0_Z1, bNear = handle == HANDLE_X0_Z0 || handle == HANDLE_X1_Z0;
     const auto move = [=](float& fLow, float& fHigh, float fMove, bool bLow) {
@@ -65,9 +64,8 @@ void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE handle, float dx, float dz)
             fLow += fMove;
         if (bAll || !bLow)
             fHigh += fMove;
-        if (fHigh - fLow > fShortest)
-            return;
-        (bLow ? fLow : fHigh) = bLow ? fHigh - fKept : fLow + fKept;
+        if (fHigh - fLow < SHORTEST_SIDE)
+            (bLow ? fLow : fHigh) = bLow ? fHigh - SHORTEST_SIDE : fLow + SHORTEST_SIDE;
     };
     move(rect.x0, rect.x1, dx, bLeft);
     move(rect.z0, rect.z1, dz, bNear);

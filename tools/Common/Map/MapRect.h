@@ -40,7 +40,7 @@ struct TwGroundRect
 {
     float x0, z0, x1, z1;
 };
-/// Moves the edges that the handle holds; sides stay longer than a cell.
+/// Moves the edges that the handle holds; no side gets too short.
 void MoveRectHandle(TwGroundRect& rect, RECT_HANDLE handle, float dx, float dz);
 UINT GetHandleCursor(RECT_HANDLE handle);
 
