@@ -58,8 +58,8 @@ void CTwTerrainPainter::RaiseLowerHeight(const BrushWay& way, bool bRaise)
     ChangeHeights(way, [=, this](int, int, short& nHeight, int nWeight) {
         if (!bRaise)
             nHeight = std::min(nHeight, ToHeight(std::max(nHeight - nWeight, m_nLowest)));
-        else if (!m_bHeightFixed || nHeight < m_nHighest)
-            nHeight = ToHeight(std::max(nHeight + nWeight, m_nLowest));
+        else
+            nHeight = std::max(nHeight, ToHeight(m_bHeightFixed ? std::min(nHeight + nWeight, m_nHighest) : nHeight + nWeight));
     });
 }
 
