@@ -7,7 +7,7 @@ class CTwDataStream;
 /// Light, fog and picture settings of a stage. Colours are red, green, blue, alpha.
 struct TWEnvironment
 {
-    int nVersion = 101;   // from 102 on glow and highlight are used
+    int nVersion = 101;   // as files have it; 0: they hold no settings
     CTwCross Light;
     float Ambient[4] = {1, 1, 1, 1}, Diffuse[4] = {1, 1, 1, 1}, Specular[4] = {1, 1, 1, 1}, Fog[4] = {1, 1, 1, 1};
     float fFogStart = 0, fFogEnd = 0;
