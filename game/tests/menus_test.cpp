@@ -89,6 +89,11 @@ TEST_F(Menus, TheFirstListSaysWhichOfTheHeroesFilesIsMissing)
         EXPECT_STREQ(TwGetAssertText(), "") << szFile;
         std::filesystem::rename(away, file);
     }
+    std::filesystem::remove(Linux("data/char/Warden/DuelistSword.skin"));   // of the second player
+    g_QMGameData.nPlayerCount = 2;
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, SCREEN_DEBUG}});
+    EXPECT_EQ(getFailure(), "char\\Warden\\DuelistSword.skin\ncannot be loaded.");
+    g_QMGameData.nPlayerCount = 1;
     Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }
