@@ -111,7 +111,19 @@ bool CQmTroopObject::Stop()
 
 bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
 {
-    m_Order = {hTroop};
+    const bool bAsSent = m_Order.bUntilDone && m_Order.hTarget == hTroop;   // its script repeats the mission's order
+    m_Order = {hTroop, 0, 0, bAsSent};
+    return GoAgainst(hTroop);
+}
+
+void CQmTroopObject::Pursue(const CSmartPtr& hTroop)
+{
+    m_Order = {hTroop, 0, 0, ToTroop(hTroop) != nullptr};
+    GoAgainst(hTroop);
+}
+
+bool CQmTroopObject::GoAgainst(const CSmartPtr& hTroop)
+{
     const CQmTroopObject* pTarget = ToTroop(hTroop);
     if (!pTarget)
         return false;
@@ -120,12 +132,6 @@ bool CQmTroopObject::AttackTroop(const CSmartPtr& hTroop)
     const bool bMoves = MoveTo(TROOP_MOVE_ATTACK, pTarget->m_Pos.x, pTarget->m_Pos.z);
     m_State.hTarget = hTroop;
     return bMoves;
-}
-
-void CQmTroopObject::Pursue(const CSmartPtr& hTroop)
-{
-    AttackTroop(hTroop);
-    m_Order.bUntilDone = ToTroop(hTroop) != nullptr;
 }
 
 /// With the order that something has interrupted, or after a troop that has gone elsewhere.
@@ -141,15 +147,8 @@ void CQmTroopObject::GoOn()
         Pursue(pTarget->m_hSelf);
 }
 
-bool CQmRangeTroopObject::AttackTroop(const CSmartPtr& hTroop)
-{
-    const bool bUntilDone = m_Order.bUntilDone && m_Order.hTarget == hTroop;   // the mission's order, once more
-    m_Order = {hTroop, 0, 0, bUntilDone};
-    return ShootAt(hTroop);
-}
-
-/// From where it is, or on its way there.
-bool CQmRangeTroopObject::ShootAt(const CSmartPtr& hTroop)
+/// Shoots at it from where it is, or on its way there.
+bool CQmRangeTroopObject::GoAgainst(const CSmartPtr& hTroop)
 {
     const CQmTroopObject* pTarget = ToTroop(hTroop);
     if (!pTarget)

@@ -572,7 +572,7 @@ void CQmRangeTroopObject::FindTargets()
     CQmWorld::GetInstance()->GetOtherTeamTroopsInRange(GetPositionXZ(), m_fAttackRange, m_nTeam, others);
     for (const CSmartPtr& hTroop : others)
         if (const CQmTroopObject& troop = *ToTroop(hTroop); troop.m_bEnable && !troop.m_bAnnihilated && !troop.IsHerd())
-            ShootAt(hTroop);
+            GoAgainst(hTroop);
 }
 
 /// It attacks from beyond the bridge or gate: others need the way.

@@ -59,7 +59,6 @@ public:
                       const int* pMarkerSkins);
     virtual void Process();   // once per update
     virtual void DebugRenderPath() const;
-    virtual bool AttackTroop(const CSmartPtr& hTroop);
     virtual bool IsPropInRange(CQmProp* pProp) const;
 
     static CSmartPtrList s_TroopMng;
@@ -102,6 +101,7 @@ public:
     bool MovePath(const TWMapPath* pPath, int nStart, bool bForward, bool bLoop);
     bool MoveFullPath(const TWMapPath* pPath, bool bForward);   // from m_nFullPathIndex
     bool Stop();
+    bool AttackTroop(const CSmartPtr& hTroop);
     void Pursue(const CSmartPtr& hTroop);   // attacks it wherever it goes, until there is another order
 
     // Contact with other troops
@@ -185,6 +185,7 @@ protected:
 
     bool SetState(int nState);   // false: an eliminated troop does nothing any more
     bool MoveTo(int nState, float x, float z);
+    virtual bool GoAgainst(const CSmartPtr& hTroop);
     void CountDownAttackers();
     void RefreshNearProps();
     bool IsOnPassage() const;   // some of its men, or its middle, are on a bridge
@@ -278,12 +279,11 @@ public:
     explicit CQmRangeTroopObject(float fAttackRange) : m_fAttackRange(fAttackRange) {}
 
     void Process() override;
-    bool AttackTroop(const CSmartPtr& hTroop) override;
 
     float m_fAttackRange;
 
 private:
-    bool ShootAt(const CSmartPtr& hTroop);
+    bool GoAgainst(const CSmartPtr& hTroop) override;
     bool IsRangeTargetValid() const;
     bool HasTargetToShootAt() const;
     bool IsCrossing() const;
