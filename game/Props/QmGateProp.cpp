@@ -91,7 +91,7 @@ void CQmTrapProp::LookForEnemies()
 
 void CQmTrapProp::Strike()
 {
-    constexpr int nDamage = 10, nAttack = 6;
+    constexpr int nDamage = 10, nAttack = 60;
     for (const CSmartPtr& hVictim : m_Victims)
         if (CQmGameObject* pVictim = ToUnit(hVictim); pVictim && pVictim->CanBeHitBy({}))
             pVictim->OnHit({{}, CQmGameData::GetParamList(nDamage), 0, nAttack});

@@ -553,7 +553,7 @@ TEST_F(Props, TrapStrikesEnemiesOnce)
 {
     AddProp(SPIKE_TRAP, "Spikes", 5000, 5000).nParam[0] = FRIENDS;
     AddTroop("Company", SPEARMAN, FRIENDS, 5000, 5200);
-    AddTroop("Raiders", RAIDER, ENEMIES, 5000, 4800);
+    AddTroop("Raiders", RAIDER, ENEMIES, 5000, 4800).nTotalHP = 4 * 100;
     Start();
     for (const char* szTroop : {"Company", "Raiders"})
         Troop(szTroop).SetEnable(false);   // they stand still
@@ -565,9 +565,11 @@ TEST_F(Props, TrapStrikesEnemiesOnce)
     EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders);
     Run(90);
     EXPECT_EQ(Troop("Company").GetTotalHP(), nCompany);
-    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
+    const int nWounded = Troop("Raiders").GetTotalHP();
+    EXPECT_LT(nWounded, nRaiders - 4 * 30);
+    EXPECT_EQ(Troop("Raiders").GetLiveUnitCount(), 4);
     Run(300);
-    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nRaiders - 4 * 5);
+    EXPECT_EQ(Troop("Raiders").GetTotalHP(), nWounded);
 }
 
 TEST_F(Props, TrapSpringsForTheLivingAndStrikesWhomItMay)
