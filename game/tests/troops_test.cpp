@@ -881,6 +881,22 @@ TEST_F(Troops, ThatShootComeToBlowsWithAHeroToWhomTheyAreSent)
     EXPECT_LT(Troop("Guards").GetDistance({5500, 500}), 20);
 }
 
+TEST_F(Troops, StayWithTheMissionsTargetWhenTheirScriptChoosesItToo)
+{
+    for (const int nUnit : {SPEARMAN, ARCHER}) {
+        m_Map.m_vecTroop.resize(1);
+        AddTroop("Company", nUnit, FRIENDS, 8000, 4000);
+        AddTroop("Hillmen", RAIDER, ENEMIES, 8000, 12000);
+        Start();
+        const CSmartPtr hHillmen = Troop("Hillmen").m_hSelf;
+        Troop("Company").Pursue(hHillmen);
+        Troop("Company").AttackTroop(hHillmen);
+        Troop("Hillmen").MoveToArea(18000, 12000);
+        Run(3000);
+        EXPECT_EQ(Troop("Company").GetTarget(), hHillmen) << nUnit;
+    }
+}
+
 TEST_F(Troops, LeaveTheFallenWhenTheyAreSentAway)
 {
     for (const int nUnit : {SPEARMAN, ARCHER}) {
