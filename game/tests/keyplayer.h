@@ -27,7 +27,7 @@ public:
         BEGINNER,    // stays beside his men and presses both cuts as they come
         GOOD,        // links blows, cuts heavily, dodges, sends the guardians, rides, heals and uses his orbs
         BYSTANDER,   // walks into the melee and stands there
-        LIGHT,       // like the beginner, but presses only the light cut
+        LIGHT,       // like the beginner, but presses only the light cut, as fast as he can
         HEAVY,       // only the heavy one
         RUNNER       // like the beginner, but runs ahead of his men
     };
@@ -214,8 +214,10 @@ private:
             return;
         if (m_Skill == GOOD)
             Press(Count(seen.Enemies, here, 300) <= 1 || !IsHeavyCut(hero) ? 'I' : 'J');   // in a throng he whirls round after it
+        else if (m_Skill == LIGHT || m_Skill == HEAVY)
+            Press(m_Skill == LIGHT ? 'J' : 'I');
         else if (Chance(50))
-            Press(m_Skill == HEAVY || (m_Skill != LIGHT && Chance(40)) ? 'I' : 'J');
+            Press(Chance(40) ? 'I' : 'J');
     }
 
     /// An enemy, or his men while none of them is beside the enemy. pDistance: to the enemy.

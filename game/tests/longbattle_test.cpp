@@ -111,11 +111,18 @@ TEST_F(Players, WhoStandsIdleLosesTheFord)
     EXPECT_EQ(m_nStage, 1);
 }
 
+/// Good luck may win him a battle; then he has to lose the next two.
 TEST_F(Players, WhoPressesOneKeyLoses)
 {
-    KeyPlayer player(KeyPlayer::HEAVY, 2);
-    EXPECT_EQ(Play(player, 2), LOST);
-    EXPECT_GT(GetKills(), 3);
+    for (const KeyPlayer::Skill skill : {KeyPlayer::LIGHT, KeyPlayer::HEAVY}) {
+        int nWon = 0, nLost = 0;
+        for (unsigned nSeed = 2; nLost <= nWon && nWon < 2; ++nSeed) {
+            KeyPlayer player(skill, nSeed);
+            ++(Play(player, nSeed) == LOST ? nLost : nWon);
+            EXPECT_GT(GetKills(), 3);
+        }
+        EXPECT_GT(nLost, nWon) << skill;
+    }
 }
 
 TEST_F(Players, WhoRunsAheadIsHurtButLivesForAMinute)

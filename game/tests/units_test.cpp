@@ -112,7 +112,7 @@ TEST_F(Units, EachBlowOfAQuickChainHits)
     CQmGameObject& raider = Make(RAIDER, ENEMIES, 5000, 5130);
     raider.m_nHP = raider.m_nMaxHP = 10000;
     std::string hits;
-    for (int i = 0; i < 90; ++i) {
+    for (int i = 0; i < 130; ++i) {
         SetKeyDown('J', i % 8 < 4);
         raider.PlaceOnWorld(Hero().m_Cross.m_Position.x, Hero().m_Cross.m_Position.z + 130);
         const int nBefore = raider.m_nHP, nBlow = Hero().GetCurAniIndex();
@@ -120,7 +120,7 @@ TEST_F(Units, EachBlowOfAQuickChainHits)
         if (raider.m_nHP < nBefore)
             hits += std::to_string(nBlow);
     }
-    EXPECT_EQ(hits, "012012");
+    EXPECT_EQ(hits, "0120120");   // the thrust takes longer
 }
 
 TEST_F(Units, TheChainThatGreyfordTeachesThrowsMenUp)
