@@ -77,7 +77,7 @@ TEST_F(Menus, TheFirstListSaysWhichOfTheHeroesFilesIsMissing)
     Step(2);
     const auto getFailure = [] {
         const TwUiWindow* pText = TwUiSystem::GetInstance()->FindWindowByClass(hFailure);
-        return std::string(pText->m_pszText ? pText->m_pszText : "");
+        return std::string(pText && pText->m_pszText ? pText->m_pszText : "");
     };
     EXPECT_EQ(getFailure(), "");
     for (const char* szFile : {"Warden1.skin", "Warden.tm", "Warden.ta", "WardenSword.skin", "WardenSword.tm"}) {
