@@ -5,7 +5,6 @@
 #include "TWMapEditView.h"
 #include "resource.h"
 #include <algorithm>
-#include <cmath>
 #include <cstdlib>
 
 namespace {
@@ -316,24 +315,21 @@ private:
     void DragAlong(POINT start, CTwMapProp* pOne = nullptr)
     {
         const std::vector<CTwMapProp*> moved = pOne ? std::vector{pOne} : m_Doc.m_Props.GetSelection();
-        TwTerrainHit last = Pick(start);   // none, when it stands before the sky
-        const auto toCells = [](float f) { return std::round(f / ATTRIBUTE_CELL_SIZE) * ATTRIBUTE_CELL_SIZE; };
-        const D3DXVECTOR3 held =
-            pOne && last ? D3DXVECTOR3(toCells(last.vPoint.x - pOne->x), 0, toCells(last.vPoint.z - pOne->z)) : D3DXVECTOR3(0, 0, 0);
+        POINT foot = start;   // of the one: behind its top there may be a far hill, or the sky
+        if (pOne)
+            ProjectToView(*m_Doc.m_Scene.GetCamera(), {pOne->x, pOne->y - pOne->fHeightOffset, pOne->z}, m_Doc.m_Scene.GetViewSize(), foot);
+        TwTerrainHit last = Pick(start);
         bool bMoved = false;
         DragSelection([&](UINT, POINT mouse) {
-            const TwTerrainHit hit = Pick(mouse);
+            const TwTerrainHit hit = Pick({mouse.x + foot.x - start.x, mouse.y + foot.y - start.y});
             if (!bMoved && std::abs(mouse.x - start.x) <= THRESHOLD && std::abs(mouse.y - start.y) <= THRESHOLD)
                 return;
             bMoved = true;
             Lift();
             if (!hit)
                 return;
-            if (!last)
-                last = hit;
-            if (pOne)
-                last.vPoint = pOne->GetPosition() + held;
-            m_Doc.m_Props.Move(moved, hit.vPoint.x - last.vPoint.x, hit.vPoint.z - last.vPoint.z);
+            const D3DXVECTOR3 from = pOne ? pOne->GetPosition() : last ? last.vPoint : hit.vPoint;
+            m_Doc.m_Props.Move(moved, hit.vPoint.x - from.x, hit.vPoint.z - from.z);
             last = hit;
         });
     }

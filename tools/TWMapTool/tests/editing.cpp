@@ -403,8 +403,8 @@ TEST_F(MapTool, AClickBesideATreeTakesTheGroundAndOneInTheSkyTheTree)
         EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Props.GetSelection().size(); }), place.nTaken)
             << place.fBeside << ", " << place.fHeight;
     }
-    const POINT crown = click(0, 650), ground = At(20850, 30500);
-    m_pProgram->Drag(View(), {crown, {ground.x, crown.y}, ground});
+    const POINT crown = click(0, 650), foot = At(20050, 31000), ground = At(20850, 30500);
+    m_pProgram->Drag(View(), {crown, {crown.x, ground.y}, {crown.x + ground.x - foot.x, crown.y + ground.y - foot.y}});
     const D3DXVECTOR3 end = m_pProgram->Run([] { return Doc().m_Props.GetProps()[0]->GetPosition(); });
     EXPECT_NEAR(end.x, 20850, 100);
     EXPECT_NEAR(end.z, 30500, 100);
