@@ -40,12 +40,12 @@ bool HasChange(const std::filesystem::path& source, const std::filesystem::path&
 void NameOverwritten(const std::filesystem::path& source, const std::filesystem::path& folder, time_t lastBuild)
 {
     constexpr char szScript[] = R"(
-        me=$(git config user.email)
+        me=$(git var GIT_AUTHOR_IDENT | sed 's/.*<//; s/>.*//')
         git log --no-merges --format='%H %ae' "HEAD@{$2}..HEAD" -- . | while read -r commit author; do
             [ "$author" = "$me" ] || git -c core.quotePath=off show --relative --name-only --format= "$commit" -- . | sed "s/^/$commit /"
         done | sort -suk2 | while read -r commit name; do
             ! cmp -s "$name" "$1/$name" || git diff --quiet "$commit" -- "$name" ||
-                echo "data/$name was copied over what others had changed: \"git log -p -- data/$name\" shows it; bring both together there"
+                echo "copied over what others had changed, which \"git log -p\" shows; put that in again: data/$name"
         done)";
     Ask(szScript, source, {std::filesystem::absolute(folder), std::to_string(lastBuild)});
 }
