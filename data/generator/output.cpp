@@ -125,7 +125,9 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
     const Hash nHash = GetHash(bytes);
     const std::lock_guard lock(m_Mutex);
     if (m_Sources.count(name)) {
-        std::printf("the text that makes %s is unused, since the sources hold the file itself\n", name.c_str());
+        if (!IsEarlier(name, nHash))
+            std::printf("the text that makes %s is unused, since the sources hold the file itself\n", name.c_str());
+        m_Next.try_emplace(name, std::set{m_Made[name]}).first->second.insert(nHash);   // says so when the text has changed
         return;
     }
     if (!m_Made.emplace(name, nHash).second)

@@ -55,11 +55,15 @@ TEST_F(StartFolder, KeepsWhatAPersonChangedAndReplacesWhatAStoppedBuildLeft)
 
 TEST_F(StartFolder, TakesAFileOfTheSourcesBeforeTheOneThatIsMade)
 {
-    Output output(Linux(""), Linux(""));
-    output.PutSource("map/Ford.twmap", "edited");
-    output.PutText("map/Ford.twmap", "made");
-    output.Finish();
-    EXPECT_EQ(Read("map/Ford.twmap"), "edited");
+    for (const auto& [made, bSaid] : {std::pair("made", true), {"made", false}, {"made anew", true}}) {
+        testing::internal::CaptureStdout();
+        Output output(Linux(""), Linux(""));
+        output.PutSource("map/Ford.twmap", "edited");
+        output.PutText("map/Ford.twmap", made);
+        output.Finish();
+        EXPECT_EQ(Read("map/Ford.twmap"), "edited");
+        EXPECT_EQ(!testing::internal::GetCapturedStdout().empty(), bSaid) << made;
+    }
 }
 
 TEST_F(StartFolder, TellsUntilBothAreTheSameThatTheSourceOfAChangedFileHasChanged)
