@@ -45,6 +45,8 @@ build()     # folder, targets; none: everything
     while read -r _ name; do
         [ -e "$folder/run/$name" ] || rm -f "$folder/data/made"
     done < <(cat "$folder/run/.made" 2>/dev/null)
+    # A copied source may keep the time of the original, which is older than the last build.
+    [ -z "$(find data -cnewer "$folder/data/made" -print -quit 2>/dev/null)" ] || rm -f "$folder/data/made"
     # A compiler takes up to 400 MB.
     jobs=$(nproc)
     memory=$(awk '/^MemAvailable:/ { print int($2 / 400000) }' /proc/meminfo)
