@@ -41,9 +41,9 @@ void NameOverwritten(const std::filesystem::path& source, const std::filesystem:
 {
     constexpr char szScript[] = R"(
         me=$(git var GIT_AUTHOR_IDENT | sed 's/.*<//; s/>.*//')
-        git log --no-merges --format='%H %ae' "HEAD@{$2}..HEAD" -- . | while read -r commit author; do
-            [ "$author" = "$me" ] || git -c core.quotePath=off show --relative --name-only --format= "$commit" -- . | sed "s/^/$commit /"
-        done | sort -suk2 | while read -r commit name; do
+        git -c core.quotePath=off log --no-merges --relative --name-only --format='/%H %ae' "HEAD@{$2}..HEAD" -- . |
+        awk -v me="$me" '/^\// { commit = substr($1, 2); own = $2 == me; next }  NF && !own && !seen[$0]++ { print commit, $0 }' |
+        while read -r commit name; do
             ! cmp -s "$name" "$1/$name" || git diff --quiet "$commit" -- "$name" ||
                 echo "copied over what others had changed, which \"git log -p\" shows; put that in again: data/$name"
         done)";
