@@ -99,11 +99,12 @@ bool IsOfOtherSide(const CQmGameObject& subject, const CQmGameObject& unit)
     return unit.m_nForce != subject.m_nForce && unit.m_nUnitKind != UNIT_HORSE;
 }
 
-/// Shooters reach the crew of a tower; horses would charge at its walls.
+/// Shooters reach the crew of a tower; others would run against its walls.
 bool IsTargetEnemy(Arguments a, const CQmGameObject& target)
 {
-    const CQmGameObject& subject = a.Subject();
-    return subject.m_nUnitKind == UNIT_HORSE ? IsEnemy(subject, target) : IsOfOtherSide(subject, target);
+    const CQmTroopObject* pTroop = ToTroop(a.Subject().GetTroopHandle());
+    const bool bHandToHand = pTroop && pTroop->m_nType == TROOPTYPE_MELEE;
+    return bHandToHand ? IsEnemy(a.Subject(), target) : IsOfOtherSide(a.Subject(), target);
 }
 
 // In the order of AIDef.h

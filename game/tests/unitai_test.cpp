@@ -142,18 +142,27 @@ AI_ELEMENT AI_ACTION DO_PRINT "never" AI_ACTION_END AI_ELEMENT_END
     EXPECT_EQ(TakeConsole(), "never\n");
 }
 
-/// Those who shoot reach him.
-TEST_F(Scripts, OfUnitsTakeAManOnATowerForAnEnemy)
+TEST_F(Scripts, OfThoseWhoShootTakeAManOnATowerForAnEnemy)
 {
     AddMan("Slinger", SLINGER, ENEMIES, 2000, 3500);
-    StartWithSpearman();
-    CQmGameObject& slinger = *ToUnit(Troop("Slinger").GetUnit(0));
-    slinger.m_bGravity = false;
-    slinger.m_Cross.m_Position.y = 1000;
-    ASSERT_TRUE(Load(std::string(INCLUDES) + "AI_ELEMENT AI_SEARCH 1 3000 AI_SEARCH_END AI_CON IF_TARGET_ENEMY AI_CON_END "
-                                             "AI_ACTION DO_PRINT \"enemy\" AI_ACTION_END AI_ELEMENT_END"));
-    Run(GetAI().GetInterval());
-    EXPECT_EQ(TakeConsole(), "enemy\n");
+    const struct
+    {
+        int nUnit;
+        const char* szPrinted;
+    } cases[] = {{ARCHER, "enemy\n"}, {SPEARMAN, ""}};
+    for (const auto& c : cases) {
+        m_Map.m_vecTroop.resize(2);
+        AddTroop("Company", c.nUnit, FRIENDS, 2000, 2000);
+        Start();
+        CQmGameObject& slinger = *ToUnit(Troop("Slinger").GetUnit(0));
+        slinger.m_bGravity = false;
+        slinger.m_Cross.m_Position.y = 1000;
+        ASSERT_TRUE(Load(std::string(INCLUDES) + "AI_ELEMENT AI_SEARCH 1 3000 AI_SEARCH_END AI_CON IF_TARGET_ENEMY AI_CON_END "
+                                                 "AI_ACTION DO_PRINT \"enemy\" AI_ACTION_END AI_ELEMENT_END"));
+        TakeConsole();
+        Run(GetAI().GetInterval());
+        EXPECT_EQ(TakeConsole(), c.szPrinted) << c.nUnit;
+    }
 }
 
 TEST_F(Scripts, OfUnitsNeverTakeTheUnitItselfAsItsTarget)
