@@ -169,19 +169,26 @@ bool CSceneListView::GetParentForNew(int nType, TwUiWindow** ppLayer) const
 
 void CSceneListView::OnSelChanged(NMHDR*, LRESULT*)
 {
-    const std::vector<HTREEITEM> items = m_Tree.GetSelectedItems();
-    if (items.empty())
-        return;
-    m_hCurrent = items.front();
-    TwUiWindow* pWindow = GetWindowOf(m_hCurrent);
+    const TwUiWindow* pClicked = GetWindowOf(m_Tree.GetSelectedItem());
+    std::vector<TwUiWindow*> windows;
+    for (const HTREEITEM hItem : m_Tree.GetSelectedItems()) {
+        TwUiWindow* pWindow = GetWindowOf(hItem);
+        if (pWindow && pClicked && !pWindow->m_pParent == !pClicked->m_pParent)
+            windows.push_back(pWindow);
+        else
+            m_Tree.SetItemState(hItem, 0, TVIS_SELECTED);   // a scene would bring all its controls
+    }
+    if (windows.empty())   // the selection stays
+        return CTwUiToolView::NotifySelection();
     TwUiSystem* pSystem = TwUiSystem::GetInstance();
     pSystem->m_selection.clear();   // commands go to what was picked here
-    for (const HTREEITEM hItem : items)
-        if (items.size() > 1 && !pSystem->IsSelected(GetWindowOf(hItem)))   // not yet with its scene
-            pSystem->ToggleSelection(GetWindowOf(hItem));
-    pSystem->SetFocusWindow(pWindow);
+    if (windows.size() > 1)
+        for (TwUiWindow* pWindow : windows)
+            pSystem->ToggleSelection(pWindow);
+    m_hCurrent = FindItem(windows.front()->GetHWnd());
+    pSystem->SetFocusWindow(windows.front());
     CTwUiToolView::Redraw();
-    CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, WPARAM(pWindow ? pWindow->GetHWnd() : 0));
+    CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, WPARAM(windows.front()->GetHWnd()));
 }
 
 void CSceneListView::OnChangeZOrder(UINT nID)

@@ -123,6 +123,7 @@ void CTwUiToolDoc::ClearHistory()
 /// A new history begins with what is shown.
 static void ShowNewLayout()
 {
+    CMainFrame::SendToPane(ID_PANE_OPERATION_TYPE, UWM_RESET_TOOLBOX);
     CTwUiToolView::NotifySelection();
     CTwUiToolView::Redraw();
     if (const CString strOthers = ReportOtherFiles(); !strOthers.empty())
@@ -140,7 +141,6 @@ bool CTwUiToolDoc::OnNewDocument()
     Kernel().ReloadTextures();   // pictures show as they are now
     g_UiUV.LoadMissingPictures();
     LoadClasses();
-    CMainFrame::SendToPane(ID_PANE_OPERATION_TYPE, UWM_RESET_TOOLBOX);
     TakeSnapshot();
     m_nChanges = 0;
     m_strFile = NO_FILE;
@@ -555,7 +555,7 @@ void CTwUiToolDoc::OnZoomTool(UINT nID)
 }
 
 void CTwUiToolDoc::OnUpdateLayoutMode(CCmdUI* pUI) { pUI->Enable(IsLayoutMode()); }
-void CTwUiToolDoc::OnUpdateSave(CCmdUI* pUI) { pUI->Enable(m_bLanguageChosen && IsLayoutMode()); }
+void CTwUiToolDoc::OnUpdateSave(CCmdUI* pUI) { pUI->Enable(m_bLanguageChosen); }
 void CTwUiToolDoc::OnUpdatePaste(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && !m_Clipboard.empty()); }
 void CTwUiToolDoc::OnUpdateUndo(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && (m_UndoStack.size() > 1)); }
 void CTwUiToolDoc::OnUpdateRedo(CCmdUI* pUI) { pUI->Enable(IsLayoutMode() && !m_RedoStack.empty()); }

@@ -253,7 +253,7 @@ void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
         CTwUiToolDoc::Get()->CreateControlAt(nTool, point.x, point.y);
         return Invalidate(false);
     }
-    if (nFlags & MK_SHIFT) {
+    if (nFlags & (MK_SHIFT | MK_CONTROL)) {
         TwUiWindow* pWindow = system.WindowFromPoint(point);
         TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
         // What was clicked before joins in; a scene only joins scenes, since it brings all its controls.

@@ -369,6 +369,67 @@ TEST_F(UiTool, ShiftAndClickAddsNoMoreThanWasClicked)
     m_pProgram->Answer(IDNO);   // to saving, at the end
 }
 
+TEST_F(UiTool, TheFirstClickAfterOpenSelectsWhatWasClicked)
+{
+    Start();
+    constexpr UINT ADD = MK_LBUTTON | MK_CONTROL, RANGE = MK_LBUTTON | MK_SHIFT;
+    const struct
+    {
+        const char* szCase;
+        std::function<void()> click;
+        Names selection;
+        const char* szShown;   // by the property pane
+    } cases[] = {
+        {"Control in the list", [&] { Pick("OptionCaption2", ADD), Pick("OptionCaption3", ADD); }, {"OptionCaption2", "OptionCaption3"}, ""},
+        {"Shift in the list", [&] { Pick("OptionHeading", RANGE); }, {"OptionVeil", "OptionHeading"}, ""},
+        {"Control in the view",
+         [&] { ClickOn("OptionCaption2", MK_CONTROL), ClickOn("OptionCaption3", MK_CONTROL); },
+         {"OptionCaption2", "OptionCaption3"},
+         ""},
+        {"the list's title", [&] { m_pProgram->Click(GetControl(ID_PANE_SCENE_LIST, IDC_TREE), 30, 5); }, {}, "Option"},
+    };
+    for (const auto& c : cases) {
+        Open("Menu\\UiOption.uit");
+        c.click();
+        EXPECT_EQ(GetSelection(), c.selection) << c.szCase;
+        EXPECT_EQ(GetProperty("Name"), *c.szShown ? c.szShown : "no such row") << c.szCase;
+    }
+}
+
+TEST_F(UiTool, SavesInEveryMode)
+{
+    Start();
+    const auto showFirstLook = [] {
+        CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, reinterpret_cast<WPARAM>(g_UiFontAttr.GetAttrInfo(2)));
+    };
+    const struct
+    {
+        UINT nMode;
+        const char *szRow, *szValue, *szFile, *szSaved;
+    } cases[] = {{ID_MODE_FONT, "Width Scale", "37", "text\\ENG\\TwUiFontAttr_ENG.txt", "scale=0.37"},
+                 {ID_MODE_TEXTURE, "Name", "UV_SAVED", "Menu\\TwUiUVList.txt", "UV_SAVED"}};
+    for (const auto& c : cases) {
+        m_pProgram->Command(c.nMode);
+        if (c.nMode == ID_MODE_FONT)
+            m_pProgram->Run(showFirstLook);
+        SetProperty(c.szRow, c.szValue);
+        m_pProgram->Key('S', MK_CONTROL);
+        EXPECT_NE(Read(c.szFile).find(c.szSaved), CString::npos) << c.szFile;
+    }
+}
+
+TEST_F(UiTool, OpenGivesBackThePointer)
+{
+    Start();
+    const HWND hBox = GetControl(ID_PANE_OPERATION_TYPE, IDC_TOOLBOX);
+    Open("Menu\\UiTitle.uit");
+    const RECT item = m_pProgram->Run([=] { return static_cast<CToolBox*>(CWnd::FromHandle(hBox))->GetItemRect(2); });
+    m_pProgram->Click(hBox, item.left + 30, item.top + 5);
+    Open("Menu\\UiOption.uit");
+    ClickOn("OptionCaption2");
+    EXPECT_EQ(GetProperty("Name"), "OptionCaption2");
+}
+
 TEST_F(UiTool, UndoSelectsWhatComesBackAndElseLeavesTheSelection)
 {
     Start();
