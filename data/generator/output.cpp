@@ -200,6 +200,7 @@ void Output::PutSaved(const std::string& name, const std::function<bool(const ch
 void Output::PutFollower(const std::string& name, const std::string& other, const std::function<bool(const char* szPath)>& save)
 {
     if (const auto old = ReadBytes(m_Folder / name)) {
+        const std::lock_guard lock(m_Mutex);
         m_Earlier[name] = {GetHash(*old)};
         if (IsChanged(other)) {
             m_Made[name] = GetHash(*old);
