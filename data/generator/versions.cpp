@@ -39,10 +39,15 @@ bool HasChange(const std::filesystem::path& source, const std::filesystem::path&
 
 void NameOverwritten(const std::filesystem::path& source, const std::filesystem::path& folder, time_t lastBuild)
 {
+    // The reflog tells which commits were made here: others may use the same name.
     constexpr char szScript[] = R"(
-        me=$(git var GIT_AUTHOR_IDENT | sed 's/.*<//; s/>.*//')
-        git -c core.quotePath=off log --no-merges --relative --name-only --format='/%H %ae' "HEAD@{$2}..HEAD" -- . |
-        awk -v me="$me" '/^\// { commit = substr($1, 2); own = $2 == me; next }  NF && !own && !seen[$0]++ { print commit, $0 }' |
+        {
+            git log -g --format='=%H %gs'
+            git -c core.quotePath=off log --no-merges --relative --name-only --format='/%H' "HEAD@{$2}..HEAD" -- .
+        } | awk '
+            /^=/ { if (/^=[^ ]* (commit|cherry-pick|revert|am)|\((pick|continue|reword|edit|squash|fixup)\)/) own[substr($1, 2)]; next }
+            /^\// { commit = substr($1, 2); next }
+            NF && !(commit in own) && !seen[$0]++ { print commit, $0 }' |
         while read -r commit name; do
             ! cmp -s "$name" "$1/$name" || git diff --quiet "$commit" -- "$name" ||
                 echo "copied over what others had changed, which \"git log -p\" shows; put that in again: data/$name"

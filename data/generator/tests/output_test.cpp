@@ -144,12 +144,13 @@ TEST_F(StartFolder, LosesNoLineInAnyOrder)
         };
         Write(source, base);
         const bool bVersions = steps.find('H') == std::string::npos;
-        if (bVersions && !(Git("init -q " + steps) && git("config user.email me@here") && git("add a.txt") && git("commit -qm base")))
+        if (bVersions && !(Git("init -q " + steps) && git("add a.txt") && git("commit -qm base")))
             GTEST_SKIP() << "needs git";
         build();
         if (bVersions) {
-            Write(source, theirs);
-            EXPECT_TRUE(git("checkout -qb other") && git("-c user.email=you@there commit -qam theirs") && git("checkout -q -"));
+            EXPECT_TRUE(Git("clone -q " + steps + " other" + steps));
+            Write("other" + steps + "/a.txt", theirs);
+            EXPECT_TRUE(Git("-C other" + steps + " commit -qam theirs"));
         }
         for (const char cStep : steps) {
             switch (cStep) {
@@ -163,10 +164,10 @@ TEST_F(StartFolder, LosesNoLineInAnyOrder)
                 EXPECT_TRUE(git("commit -qam mine"));
                 break;
             case 'M':
-                EXPECT_TRUE(git("merge -q other"));
+                EXPECT_TRUE(git("pull -q --no-rebase --no-edit ../other" + steps));
                 break;
             case 'R':
-                EXPECT_TRUE(git("rebase -q other"));
+                EXPECT_TRUE(git("pull -q --rebase ../other" + steps));
                 break;
             case 'H':
                 Write(source, theirs);
