@@ -147,13 +147,14 @@ class BattleMelee : public CQmAIBuiltinFunction
         const int nReach = Argument(ATTACK_DISTANCE);
         const float fDistance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
         const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach;
-        const bool bWalks = (!bInReach || HasMissed() || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
-        const bool bStruck = !bWalks && bInReach && Strike(nType, fDistance, pEnemy->IsMounted());
+        const bool bMeetsRider = MeetRider(*pEnemy, nType);
+        const bool bWalks = !bMeetsRider && (!bInReach || HasMissed() || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
+        const bool bStruck = bMeetsRider || (!bWalks && bInReach && Strike(nType, fDistance, pEnemy->IsMounted()));
         if (bWalks)
             m_nMisses = 0;
         else if (bStruck)
             CountMisses(*pEnemy);
-        WatchEnemy(!bWalks && (bStruck || nType == STAND || nType == WALK || nType == RUN || nType == GESTURE));
+        WatchEnemy(!bWalks && (bStruck || nType == STAND || nType == WALK || nType == RUN || nType == GESTURE || (nType == ATTACK && pEnemy->IsMounted())));
         if (fDistance <= nReach && nAttribute == BATTLE && nType == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
             subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
     }
@@ -208,14 +209,33 @@ class BattleMelee : public CQmAIBuiltinFunction
             TakeEnemy(pNearest->GetHandle());
     }
 
+    /// Strikes, also out of his walk, at a rider who comes and will be there when the blow falls. false: he waits for a better moment.
+    bool MeetRider(const CQmGameObject& enemy, int nType)
+    {
+        constexpr float fUpdatesToBlow = 20, fTowards = 0.7f;
+        const CQmGameObject* pHorse = ToUnit(enemy.m_Horse);
+        if (!pHorse || (nType != STAND && nType != WALK && nType != RUN))
+            return false;
+        const D3DXVECTOR3 way = Subject().m_vAnchorPos - enemy.m_vAnchorPos, move = pHorse->m_vMove;
+        const float fDistance = std::hypot(way.x, way.z), fSpeed = std::hypot(move.x, move.z);
+        const bool bComes = way.x * move.x + way.z * move.z > fDistance * fSpeed * fTowards;
+        return bComes && std::abs(fDistance - fSpeed * fUpdatesToBlow) < float(Argument(ATTACK_DISTANCE)) && BeginBlow(true);
+    }
+
     /// true: it has struck. bAtOnce: the enemy is gone in a moment.
     bool Strike(int nType, float fDistance, bool bAtOnce)
     {
-        constexpr int nPause = 0;
         CQmGameObject& subject = Subject();
         if (nType != STAND && nType != GESTURE && fDistance < Argument(ATTACK_DISTANCE) - MARGIN)
             subject.PlayIdleAnimation(BATTLE | STAND, DrawIndex(subject, BATTLE, STAND));
-        if (IsRunning(nPause) || nType != STAND || !(bAtOnce || Roll(Argument(ATTACK_CHANCE))))
+        return nType == STAND && BeginBlow(bAtOnce);
+    }
+
+    bool BeginBlow(bool bAtOnce)
+    {
+        constexpr int nPause = 0;
+        CQmGameObject& subject = Subject();
+        if (IsRunning(nPause) || !(bAtOnce || Roll(Argument(ATTACK_CHANCE))))
             return false;
         subject.ChangeAnimation(ATTACK, DrawIndex(subject, BATTLE, ATTACK), BATTLE, false);
         SetTimer(nPause, Argument(ATTACK_PAUSE));

@@ -850,8 +850,9 @@ TEST_F(Throng, RidersFinishABattleThatNobodyWatches)
         }
 }
 
-/// A single rider used to strike at the same moment of each ride, and in half of all duels at a wrong one, for ever.
-TEST_F(Throng, ASingleRiderHitsASingleManWhereverTheyMeet)
+/// A single rider used to strike at the same moment of each ride, and in half of all duels at a wrong one, for ever. The man waited
+/// until the rider was beside him, and struck the air behind him.
+TEST_F(Throng, ASingleRiderAndASingleManHitEachOtherWhereverTheyMeet)
 {
     for (const float z : {11060.0f, 11240.0f, 11600.0f, 11900.0f}) {
         m_Map.m_vecTroop.resize(1);
@@ -864,6 +865,7 @@ TEST_F(Throng, ASingleRiderHitsASingleManWhereverTheyMeet)
         CQmCameraObject::GetCamera(0)->SetTarget(man.GetHandle());
         Run(60 * 120);
         EXPECT_LT(man.m_nHP, man.m_nMaxHP - 50) << z;
+        EXPECT_LT(ToUnit(Troop("Rider").GetUnit(0))->m_nHP, 100000 - 50) << z;
     }
 }
 
