@@ -3,6 +3,8 @@
 constexpr UINT MAIN_MENU = 128;   // the same number in every tool
 constexpr const char* WINDOW_SECTION = "WindowPos";
 
+bool IsCommandKey(UINT nKey) { return ::GetKeyState(VK_CONTROL) < 0 && nKey >= 'A' && nKey <= 'Z'; }
+
 const MsgMap& CToolMainFrame::Map()
 {
     static const MsgMap map{

@@ -1,6 +1,9 @@
 #pragma once
 #include "PaneHost.h"
 
+/// Whether the key is a letter pressed with Control: a command, never a key of the view that has the focus.
+bool IsCommandKey(UINT nKey);
+
 /// The main window of a tool: bars, status line, and panes that reach each other through it. Their places are kept from run to run.
 class CToolMainFrame : public CToolFrame
 {

@@ -261,7 +261,7 @@ bool CTWMapEditView::OnMouseWheel(UINT nFlags, int nDelta, POINT)
 
 void CTWMapEditView::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 {
-    if (::GetKeyState(VK_CONTROL) < 0 && nKey >= 'A' && nKey <= 'Z')   // a command that is not for this view
+    if (IsCommandKey(nKey))
         return CView::OnKeyDown(nKey, nRepeat, nFlags);
     if (const EDIT_MODE mode = FindMode(&ModeRow::nKey, nKey))
         return ToggleMode(mode);

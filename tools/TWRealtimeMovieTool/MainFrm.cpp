@@ -83,6 +83,8 @@ void CMainFrame::RefreshPanes()
     m_Effects.Fill();
     m_Property.ShowEntity({});
     m_Objects.Rebuild();
-    if (CWorkDummyView* pWork = GetWork())
+    if (CWorkDummyView* pWork = GetWork()) {
+        pWork->GetFrames().ClearSelection();
         pWork->SetFrame(0);
+    }
 }

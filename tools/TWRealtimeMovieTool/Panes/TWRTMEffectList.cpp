@@ -1,14 +1,15 @@
 #include "TWRTMEffectList.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include "resource.h"
+#include <algorithm>
 
 const MsgMap& CTWRTMEffectList::Map()
 {
     using List = CTWRTMEffectList;
     static const MsgMap map{CListCtrl::Map,
                             {ReflectNotify<&List::OnClick>(NM_CLICK), ReflectNotify<&List::OnRClick>(NM_RCLICK),
-                             ReflectNotify<&List::OnItemChanged>(LVN_ITEMCHANGED), Wm<WM_SIZE, &List::OnSize>(),
-                             Command<&List::OnInsert>(ID_INSERT), Command<&List::OnRemove>(ID_REMOVE_ALL)}};
+                             ReflectNotify<&List::OnItemChanged>(LVN_ITEMCHANGED), ReflectNotify<&List::OnListKey>(LVN_KEYDOWN),
+                             Wm<WM_SIZE, &List::OnSize>(), Command<&List::OnInsert>(ID_INSERT), Command<&List::OnRemove>(ID_REMOVE_ALL)}};
     return map;
 }
 
@@ -91,6 +92,13 @@ void CTWRTMEffectList::OnRClick(NMHDR* pHeader, LRESULT*)
     menu.TrackPopupMenu(TPM_LEFTALIGN, point.x + 5, point.y, this);
 }
 
+void CTWRTMEffectList::OnListKey(NMHDR* pHeader, LRESULT* pResult)
+{
+    *pResult = reinterpret_cast<const NMKEY*>(pHeader)->wVKey == VK_DELETE;   // its row may be gone
+    if (*pResult && !CTWRealtimeMovieToolDoc::Get()->IsPlaying())
+        OnRemove();
+}
+
 void CTWRTMEffectList::OnInsert()
 {
     CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
@@ -101,11 +109,16 @@ void CTWRTMEffectList::OnInsert()
 void CTWRTMEffectList::OnRemove()
 {
     std::vector<CString> names;
+    int nFirst = 0;
     for (int i = GetItemCount() - 1; i >= 0; --i)
-        if (GetItemState(i, LVIS_SELECTED))
+        if (GetItemState(i, LVIS_SELECTED)) {
             names.push_back(GetItemText(i));
+            nFirst = i;
+        }
     if (names.empty() || AfxMessageBox("정말로 삭제 하시겠습니까?", MB_YESNO) != IDYES)
         return;
     for (const CString& strName : names)
         CTWRealtimeMovieToolDoc::Get()->RemoveEntity({ENTITY_EFFECT, strName});
+    if (GetItemCount() > 0)
+        CTWRealtimeMovieToolDoc::Get()->SelectEntity({ENTITY_EFFECT, GetItemText(std::min(nFirst, GetItemCount() - 1))});
 }

@@ -17,6 +17,7 @@ private:
     void OnClick(NMHDR* pHeader, LRESULT* pResult);
     void OnItemChanged(NMHDR* pHeader, LRESULT* pResult);
     void OnRClick(NMHDR* pHeader, LRESULT* pResult);
+    void OnListKey(NMHDR* pHeader, LRESULT* pResult);
     void OnSize(UINT nType, int cx, int cy);
     void OnInsert();
     void OnRemove();

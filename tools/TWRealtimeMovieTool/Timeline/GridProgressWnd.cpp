@@ -281,7 +281,7 @@ void CGridProgressWnd::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
     else if (nKey == VK_DELETE)
         RemoveSelectedSignal();
     for (const auto& event : events)
-        if (event.nKey == nKey && CreateEffectEvent(event.nType))
+        if (event.nKey == nKey && !IsCommandKey(nKey) && CreateEffectEvent(event.nType))
             Seek(m_Work.GetFrame());
     CWnd::OnKeyDown(nKey, nRepeat, nFlags);
 }

@@ -24,6 +24,7 @@ public:
     /// A new event in the selected cell; false: none is selected.
     bool CreateEffectEvent(int nType);
     void RemoveSelectedSignal();
+    void ClearSelection() { m_Selected = {}; }
     /// The selected cell goes along with the page that the user turns. A playing movie leaves it where it is.
     void OnPageTurned(int nOldFrame, int nNewFrame);
 

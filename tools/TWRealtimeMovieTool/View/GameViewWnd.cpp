@@ -1,4 +1,5 @@
 #include "GameViewWnd.h"
+#include "MainFrm.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include <algorithm>
 
@@ -103,7 +104,7 @@ void CGameViewWnd::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
     POINT point;
     ::GetCursorPos(&point);
     ScreenToClient(&point);
-    if (Controller().OnKeyDown(nKey, point))
+    if (!IsCommandKey(nKey) && Controller().OnKeyDown(nKey, point))
         Invalidate(false);
     else
         CWnd::OnKeyDown(nKey, nRepeat, nFlags);

@@ -18,6 +18,12 @@ CTWRealtimeMovieToolDoc& CViewController::Doc() { return *CTWRealtimeMovieToolDo
 
 // What the controllers share
 
+bool CViewController::RemoveSelected(int nKind)
+{
+    const MovieEntity selection = Doc().GetSelection();
+    return selection.nKind == nKind && !Doc().IsPlaying() && Doc().AskToRemove(selection) && Doc().RemoveEntity(selection);
+}
+
 bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
 {
     CMovieScene& scene = Doc().m_Scene;
@@ -195,17 +201,19 @@ public:
             if (bCamera && Ask("작업용 카메라 위치를 선택한 카메라의 위치값으로 적용 시킵니다."))
                 doc.ShowCamera(selection);
             return true;
+        case VK_DELETE:
+            return RemoveSelected(ENTITY_CAMERA_KEY);
         default:
             return false;
         }
     }
 };
 
-/// Moves, lifts and turns objects.
+/// Moves, lifts, turns and removes objects.
 class CObjectController : public CViewController
 {
 public:
-    using CViewController::CViewController;
+    explicit CObjectController(CGameViewWnd& view, int nKind = ENTITY_OBJECT) : CViewController(view), m_nKind(nKind) {}
 
     bool OnLButtonDown(UINT nFlags, POINT point) override
     {
@@ -238,6 +246,8 @@ public:
 
     bool OnKeyDown(UINT nKey, POINT mouse) override
     {
+        if (nKey == VK_DELETE)
+            return RemoveSelected(m_nKind);
         if (nKey != 'C' && nKey != 'X')
             return false;
         return PlaceByKey(Doc(), nKey, mouse, ENTITY_OBJECT, ASK_OBJECT);
@@ -257,13 +267,16 @@ protected:
         return true;
     }
     static const D3DXMATRIX& GetMatrix() { return *Doc().m_Scene.GetCamera()->GetViewProjectionMatrix(); }
+
+private:
+    int m_nKind;
 };
 
-/// Moves effects.
+/// Moves and removes effects.
 class CEffectPosController : public CObjectController
 {
 public:
-    using CObjectController::CObjectController;
+    explicit CEffectPosController(CGameViewWnd& view) : CObjectController(view, ENTITY_EFFECT) {}
 
 protected:
     bool Pick(POINT point) override
@@ -288,8 +301,7 @@ public:
         const CTroopArea* pArea = Doc().m_Scene.PickTerrain(point, last) ? Doc().m_Areas.Pick(last.x, last.z) : nullptr;
         if (!pArea)
             return false;
-        if (pArea != Doc().m_Areas.GetSelected())
-            Doc().SelectArea(pArea);
+        Doc().SelectArea(pArea);   // an event of its troop may have marked it
         const RECT_HANDLE handle = pArea->HitHandle(last.x, last.z);
         TwGroundRect rect = {pArea->x0, pArea->z0, pArea->x1, pArea->z1};
         ::SetCursor(GetHandleCursor(handle));
@@ -321,14 +333,7 @@ public:
             Doc().CreateArea(start.x, start.z, end.x, end.z);
     }
 
-    bool OnKeyDown(UINT nKey, POINT) override
-    {
-        const CTroopArea* pArea = Doc().m_Areas.GetSelected();
-        if (nKey != VK_DELETE || !pArea)
-            return false;
-        const MovieEntity area = {ENTITY_AREA, pArea->szName};
-        return Doc().AskToRemove(area) && Doc().RemoveEntity(area);
-    }
+    bool OnKeyDown(UINT nKey, POINT) override { return nKey == VK_DELETE && RemoveSelected(ENTITY_AREA); }
 
 private:
     static void ShowBox(const TwGroundRect& rect)

@@ -33,6 +33,7 @@ public:
 
 protected:
     static CTWRealtimeMovieToolDoc& Doc();
+    static bool RemoveSelected(int nKind);   // false: what is selected is of another kind, or stays
     /// Follows the mouse, once it has moved that far from the press, until the button comes up. false: it never did, or the right
     /// button or a lost capture ended the drag.
     bool Drag(POINT start, int nThreshold, const std::function<void(POINT point)>& onMove);

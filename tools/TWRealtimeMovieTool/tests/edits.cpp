@@ -193,6 +193,88 @@ TEST_F(MovieEdits, CancelledDragsChangeNothing)
     expectNoChange(program.Run([&] { return items.m_hWnd; }), {bar.left + 5, Middle(bar).y}, {bar.left + 60, Middle(bar).y}, "bar");
 }
 
+TEST_F(MovieEdits, DeleteRemovesWhatIsSelectedWhereItIsEdited)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hView = program.Run(GetView);
+    const auto press = [&](const MovieEntity& entity) {
+        program.Run([&] { Doc().SelectEntity(entity); });
+        program.Click(hView, 200, 100, MK_RBUTTON);
+        program.Key(VK_DELETE);
+    };
+    const auto count = [&](int nKind, const char* szOwner = "") {
+        return program.Run([=] { return Doc().GetNames(nKind, szOwner).size(); });
+    };
+    const struct
+    {
+        int nKind;
+        UINT nMode;
+    } cases[] = {{ENTITY_OBJECT, ID_MODE_OBJECT}, {ENTITY_EFFECT, ID_MODE_EFFECT}, {ENTITY_AREA, ID_MODE_AREA}};
+    for (const auto& c : cases) {
+        const MovieEntity entity = program.Run([&] {
+            if (c.nKind != ENTITY_AREA)
+                return Doc().CreateEntity(c.nKind);
+            Doc().CreateArea(2000, 3000, 3000, 4000);
+            return Doc().GetSelection();
+        });
+        press(entity);
+        EXPECT_EQ(count(c.nKind), 1u) << c.nKind << ": points of cameras are edited";
+        program.Command(c.nMode);
+        press(entity);
+        EXPECT_EQ(count(c.nKind), 0u) << c.nKind;
+        program.Command(c.nMode);
+    }
+    const MovieEntity camera = program.Run([] { return Doc().CreateCameraHere(); });
+    program.Run([&] { Doc().AddCameraKey(camera); });
+    press({ENTITY_CAMERA_KEY, camera.strName, "", 1});
+    EXPECT_EQ(count(ENTITY_CAMERA_KEY, camera.strName.c_str()), 1u);
+
+    CTWRTMEffectList& list = CMainFrame::Get()->m_Effects;
+    program.Run([] {
+        for (int i = 0; i < 4; ++i)
+            Doc().CreateEntity(ENTITY_EFFECT);
+        CMainFrame::Get()->GetPaneManager()->ShowPane(ID_PANE_EFFECTS);
+    });
+    for (const int nRow : {1, 2}) {
+        const RECT row = program.Run([&] { return list.GetItemRect(nRow); });
+        program.Click(list.m_hWnd, row.left + 5, Middle(row).y, nRow == 1 ? MK_LBUTTON : MK_LBUTTON | MK_CONTROL);
+    }
+    program.Answer(IDYES);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run([] { return Doc().GetNames(ENTITY_EFFECT); }), (std::vector<CString>{"NewEffect000", "NewEffect003"}));
+    EXPECT_EQ(program.Run([] { return Doc().GetSelection().strName; }), "NewEffect003");
+    program.Boxes();
+}
+
+TEST_F(MovieEdits, LettersWithControlChangeNothing)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Run([] {
+        Doc().SelectEntity(Doc().CreateEntity(ENTITY_OBJECT));
+        Doc().SetModifiedFlag(false);
+    });
+    const HWND hView = program.Run(GetView), hFrames = program.Run([] { return Frames().m_hWnd; });
+    program.Click(hView, 300, 200);
+    for (const char key : {'C', 'D', 'L', 'V', 'X'})
+        program.Key(UINT(key), MK_CONTROL);
+    program.Click(hFrames, Cell(4, 2).x, Cell(4, 2).y);
+    for (const char key : {'E', 'R', 'T'})
+        program.Key(UINT(key), MK_CONTROL);
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    EXPECT_FALSE(program.Run([] { return Doc().IsModified(); }));
+}
+
+TEST_F(MovieEdits, AnotherMovieBeginsWithNoCellSelected)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hFrames = program.Run([] { return Frames().m_hWnd; });
+    program.Click(hFrames, Cell(0, 6).x, Cell(0, 6).y);
+    program.ChooseFile(GetPath("data\\RealMovie\\Parley.twrtm").c_str());
+    program.Command(ID_FILE_OPEN);
+    program.Key(VK_DELETE);
+    EXPECT_FALSE(program.Run([] { return Doc().IsModified(); })) << "an event that nobody chose was removed";
+}
+
 TEST_F(MovieEdits, EachBarIsSeenAndTaken)
 {
     GuiProgram& program = *m_pProgram;
