@@ -192,6 +192,7 @@ void CToolBox::OnSize(UINT, int, int) { UpdateBar(); }
 
 void CToolBox::OnLButtonDown(UINT, POINT point)
 {
+    CXTPPropertyGrid::CommitEdit();   // tools are commands, too
     for (int i = 0; i < int(m_Folders.size()); ++i) {
         if (!IsInside(GetFolderRect(i), point))
             continue;

@@ -4,6 +4,7 @@
 #include "TwUiToolView.h"
 #include "TwUiUVManager.h"
 #include "resource.h"
+#include <algorithm>
 
 const MsgMap& CImageUVProperty::Map()
 {
@@ -92,8 +93,11 @@ void CImageUVProperty::DeleteSelectedUV()
     const CString strText = "It eliminates the UV it is selected?" + DescribeUsers(REFERENCE_PIECE, {std::to_string(nUV)});
     if (AfxGetMainWnd()->MessageBox(strText.c_str(), "Warning!!", MB_YESNO | MB_ICONQUESTION) != IDYES)
         return;
+    const std::vector<TwUiUV>& pieces = *g_UiUV.GetUVList(g_UiUV.m_nCurTexture);
+    const size_t nPlace = std::find_if(pieces.begin(), pieces.end(), [=](const TwUiUV& uv) { return uv.nID == nUV; }) - pieces.begin();
     g_UiUV.DeleteUV(nUV);
-    CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST);
+    const int nNext = pieces.empty() ? -1 : pieces[std::min(nPlace, pieces.size() - 1)].nID;
+    CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST, reinterpret_cast<WPARAM>(&nNext));
     CTwUiToolView::Redraw();
 }
 

@@ -1203,6 +1203,32 @@ TEST_F(UiTool, CutsPiecesOutOfATexture)
     program.Run([] { g_UiUV.Save(); });
     EXPECT_NE(Read("Menu\\TwUiUVID.h").find("#define UV_CORNER "), CString::npos);
     EXPECT_NE(Read("Menu\\TwUiUVList.txt").find("UV = 89, 20, 90, 60"), CString::npos);
+
+    const POINT height = program.Run([] {
+        auto* pGrid = static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()));
+        pGrid->EnsureVisible(pGrid->FindItem("Height"));
+        return Middle(pGrid->FindItem("Height")->GetValueRect());
+    });
+    program.Click(GetGrid(), height.x, height.y);
+    program.Run([] { SetWindowTextA(GetFocus(), "33"); });
+    clickItem(1);   // "Save UV", without Return
+    EXPECT_TRUE(program.WaitFor([&] { return Read("Menu\\TwUiUVList.txt").find("UV = 89, 20, 90, 53") != CString::npos; }));
+}
+
+TEST_F(UiTool, SelectsThePieceAfterARemovedOne)
+{
+    Start();
+    m_pProgram->Command(ID_MODE_TEXTURE);
+    const HWND hList = GetControl(ID_PANE_UV_LIST, IDC_LIST);
+    const RECT row = m_pProgram->Run([=] {
+        EnsureListItemVisible(hList, 3);
+        return GetListSubItemRect(hList, 3, 1);
+    });
+    m_pProgram->Click(hList, row.left + 5, row.top + 5);
+    m_pProgram->Answer(IDYES);
+    m_pProgram->Key(VK_DELETE);
+    EXPECT_EQ(m_pProgram->Run([=] { return GetListNextItem(hList, -1, LVNI_SELECTED); }), 3);
+    EXPECT_EQ(GetProperty("ID"), m_pProgram->Run([=] { return GetListItemText(hList, 3, 0); }));
 }
 
 TEST_F(UiTool, EditsTheTextsOfOneLanguage)
