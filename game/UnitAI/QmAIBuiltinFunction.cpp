@@ -125,9 +125,8 @@ class BattleMelee : public CQmAIBuiltinFunction
         if (m_SearchTimer.IsDue(GetTick())) {
             if (const CQmGameObject* pBehindWall = GetEnemy(); pBehindWall && !CanReach(*pBehindWall))
                 LeaveEnemy();
-            if (!GetEnemy())
-                FindEnemy(place);
-            m_bIsParted = !GetEnemy() && IsParted(place);
+            const bool bReachesNobody = !GetEnemy() && !FindEnemy(place);
+            m_bIsParted = !GetEnemy() && IsParted(place, bReachesNobody);
         }
         if (m_bIsParted) {
             GoToPlace(RUN);
@@ -154,7 +153,8 @@ class BattleMelee : public CQmAIBuiltinFunction
             m_nMisses = 0;
         else if (bStruck)
             CountMisses(*pEnemy);
-        WatchEnemy(!bWalks && (bStruck || nType == STAND || nType == WALK || nType == RUN || nType == GESTURE || (nType == ATTACK && pEnemy->IsMounted())));
+        WatchEnemy(!bWalks && (bStruck || nType == STAND || nType == WALK || nType == RUN || nType == GESTURE ||
+                               (nType == ATTACK && pEnemy->IsMounted())));
         if (fDistance <= nReach && nAttribute == BATTLE && nType == RUN && Roll(4 * Argument(ATTACK_CHANCE)))
             subject.ChangeAnimation(RUN_ATTACK, 0, BATTLE, false);
     }
@@ -162,11 +162,11 @@ class BattleMelee : public CQmAIBuiltinFunction
     /// How far from his place he and his enemy may be: up to where he reaches whoever has come near it.
     float GetRange() const { return float(Argument(ENGAGE_RADIUS) + Argument(ATTACK_DISTANCE)); }
 
-    /// A railing or a wall lies between him and his place: his troop fights on the other side.
-    bool IsParted(const vector2& place) const
+    /// A railing or a wall lies between him and his place, or those whom his troop fights.
+    bool IsParted(const vector2& place, bool bReachesNobody) const
     {
         const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
-        return !pTroop->SeeksOpponents() && !World().IsWayFree(GetPlace(Subject()), place);
+        return !pTroop->SeeksOpponents() && (bReachesNobody || !World().IsWayFree(GetPlace(Subject()), place));
     }
 
     bool HasFreeWay(const CQmGameObject& enemy) const
@@ -180,7 +180,8 @@ class BattleMelee : public CQmAIBuiltinFunction
         return HasFreeWay(enemy) || World().HasShortWay(GetPlace(Subject()), GetPlace(enemy));
     }
 
-    void FindEnemy(const vector2& place)
+    /// false: all who are there are out of his reach.
+    bool FindEnemy(const vector2& place)
     {
         static std::vector<CSmartPtr> found;
         found.clear();
@@ -207,6 +208,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         }
         if (pNearest)
             TakeEnemy(pNearest->GetHandle());
+        return pNearest || nUnreachable == 0;
     }
 
     /// Strikes, also out of his walk, at a rider who comes and will be there when the blow falls. false: he waits for a better moment.

@@ -308,6 +308,24 @@ TEST_F(Troops, ReachTheHeroInTheCornersOfGreyford)
     }
 }
 
+/// His troop had got there before him, and he stayed on the bridge: from there the way round the railing is long.
+TEST_F(Troops, ALoneManFollowsHisTroopToWhoStandsBesideABridge)
+{
+    constexpr int nInfantry = 10;
+    TWFileManager greyford;
+    greyford.LoadMap(ToDrivePath(RUN_DIR "/data/map/Greyford.twmap").c_str());
+    m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = 23000;   // so that nobody watches
+    AddMan("Guard", SPEARMAN, FRIENDS, 6325, 10658);
+    TWMapTroop& captain = AddMan("Captain", CAPTAIN, ENEMIES, 6911, 13276);
+    captain.nTroopAI = nInfantry;
+    captain.nSpeed = 9;
+    greyford.m_vecTroop = m_Map.m_vecTroop;
+    StartMap(greyford);
+    const int nBefore = Troop("Guard").GetTotalHP();
+    Run(60 * 60);
+    EXPECT_LT(Troop("Guard").GetTotalHP(), nBefore);
+}
+
 /// The middle of their troop has passed it: nobody whom they could reach is near, and they used to stay there.
 TEST_F(Troops, FollowTheirTroopRoundARailing)
 {
