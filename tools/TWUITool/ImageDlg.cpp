@@ -42,7 +42,6 @@ void CImageDlg::OnFind()
 {
     const CString strFind = GetDlgItemText(IDC_FIND);
     const bool bByID = ::GetComboSel(::GetDlgItem(m_hWnd, IDC_CONDITION)) == CONDITION_ID;
-    m_nUV = -1;
     m_List.DeleteAllItems();
     for (int i = 0; g_UiUV.GetTextureIDByIndex(i) != -1; ++i) {
         for (const TwUiUV& uv : *g_UiUV.GetUVList(g_UiUV.GetTextureIDByIndex(i))) {
@@ -53,36 +52,41 @@ void CImageDlg::OnFind()
             m_List.SetItemText(nRow, 1, uv.Name.c_str());
         }
     }
-    m_List.SetItemState(0, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    int nRow = m_List.FindItemData(-1, m_nBefore);
+    if (nRow == -1 && !strFind.empty() && m_List.GetItemCount())
+        nRow = 0;
+    if (nRow == -1)
+        return;
+    m_List.SetItemState(nRow, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+    m_List.EnsureVisible(nRow);
 }
 
 void CImageDlg::OnClickRow(NMHDR* pHeader, LRESULT*)
 {
     const int nRow = reinterpret_cast<const NMITEMACTIVATE*>(pHeader)->iItem;
-    if (nRow < 0)
-        return;
-    m_nUV = int(m_List.GetItemData(nRow));
-    SetDlgItemText(IDC_IMAGE_INDEX, m_List.GetItemText(nRow, 1).c_str());
+    if (nRow >= 0)
+        SetDlgItemText(IDC_IMAGE_INDEX, m_List.GetItemText(nRow, 1).c_str());
 }
 
-void CImageDlg::OnDoubleClickRow(NMHDR* pHeader, LRESULT* pResult)
+void CImageDlg::OnDoubleClickRow(NMHDR* pHeader, LRESULT*)
 {
-    OnClickRow(pHeader, pResult);
     if (reinterpret_cast<const NMITEMACTIVATE*>(pHeader)->iItem >= 0)
         OnOK();
 }
 
 void CImageDlg::OnOK()
 {
-    if (m_nUV == -1)
+    const int nRow = m_List.GetNextItem(-1, LVNI_SELECTED);
+    if (nRow == -1) {
         MessageBox("Select Item.", "Warning!!", MB_OK | MB_ICONWARNING);
-    else
-        CDialog::OnOK();
+        return;
+    }
+    m_nUV = int(m_List.GetItemData(nRow));
+    CDialog::OnOK();
 }
 
 void CImageDlg::OnClear()
 {
-    m_nUV = -1;
     SetDlgItemText(IDC_IMAGE_INDEX, "");
     CDialog::OnOK();
 }

@@ -1215,6 +1215,49 @@ TEST_F(UiTool, CutsPiecesOutOfATexture)
     EXPECT_TRUE(program.WaitFor([&] { return Read("Menu\\TwUiUVList.txt").find("UV = 89, 20, 90, 53") != CString::npos; }));
 }
 
+TEST_F(UiTool, ChoosesThePieceThatIsMarked)
+{
+    Start();
+    Open("Menu\\UiTitle.uit");
+    const struct
+    {
+        const char* szCase;
+        std::function<void(HWND hList)> choose;
+        const char* szPiece;
+    } cases[] = {
+        {"nothing", [](HWND) {}, "UV_BUTTON_FOCUS"},
+        {"Down", [&](HWND hList) { m_pProgram->Run([=] { SetFocus(hList); }), m_pProgram->Key(VK_DOWN); }, "UV_BUTTON"},
+        {"a click, then Down",
+         [&](HWND hList) {
+             const RECT row = m_pProgram->Run([=] { return GetListSubItemRect(hList, 1, 1); });
+             m_pProgram->Click(hList, row.left + 5, row.top + 5);
+             m_pProgram->Key(VK_DOWN);
+         },
+         "UV_BUTTON_DISABLED"},
+        {"a search",
+         [&](HWND hList) { m_pProgram->Run([=] { SetFocus(GetDlgItem(GetParent(hList), IDC_FIND)); }), m_pProgram->Type("SLIDER"); },
+         "UV_SLIDER_BASE"},
+    };
+    for (const auto& c : cases) {
+        Select({"TitleButton1"});
+        const POINT button = m_pProgram->Run([] {
+            auto* pGrid = static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()));
+            CXTPPropertyGridItem* pItem = pGrid->FindItem("Select UV");
+            pItem->GetParentItem()->Expand();
+            pItem->Select();
+            pGrid->EnsureVisible(pItem);
+            const RECT rect = pGrid->GetItemRect(pItem);
+            return POINT{rect.right - 5, rect.top + 5};
+        });
+        m_pProgram->Click(GetGrid(), button.x, button.y);
+        const HWND hDialog = m_pProgram->Top("Dialog");
+        c.choose(m_pProgram->Child(hDialog, IDC_LIST));
+        m_pProgram->Key(VK_RETURN);
+        EXPECT_EQ(GetProperty("Select UV"), c.szPiece) << c.szCase;
+        m_pProgram->Run([] { CTwUiToolDoc::Get()->Undo(); });
+    }
+}
+
 TEST_F(UiTool, SelectsThePieceAfterARemovedOne)
 {
     Start();
