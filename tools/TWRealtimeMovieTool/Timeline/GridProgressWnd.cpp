@@ -276,12 +276,13 @@ void CGridProgressWnd::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
         UINT nKey;
         int nType;
     } events[] = {{'E', 0}, {'R', RM_EVENT_SET_TROOP}, {'S', RM_EVENT_USE_SOUND}, {'T', RM_EVENT_MOVE_TROOP}};
+    CGridProgressWnd& frames = m_Work.GetFrames();   // has the selected cell, whichever strip has the focus
     if (nKey == VK_LEFT || nKey == VK_RIGHT)
         Seek(m_Work.GetFrame() + (nKey == VK_LEFT ? -m_nUnit : m_nUnit));
     else if (nKey == VK_DELETE)
-        RemoveSelectedSignal();
+        frames.RemoveSelectedSignal();
     for (const auto& event : events)
-        if (event.nKey == nKey && !IsCommandKey(nKey) && CreateEffectEvent(event.nType))
+        if (event.nKey == nKey && !IsCommandKey(nKey) && frames.CreateEffectEvent(event.nType))
             Seek(m_Work.GetFrame());
     CWnd::OnKeyDown(nKey, nRepeat, nFlags);
 }

@@ -375,7 +375,15 @@ void CPanelItemWnd::OnRButtonDown(UINT, POINT point)
     menu.TrackPopupMenu(TPM_LEFTALIGN, point.x + 5, point.y, this);
 }
 
-void CPanelItemWnd::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags) { m_Panel.OnKeyDown(nKey, nRepeat, nFlags); }
+void CPanelItemWnd::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
+{
+    CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
+    if (nKey == VK_DELETE && m_Selected == pDoc->GetSelection())
+        pDoc->SetTrackStart(m_Selected, -1);
+    else
+        m_Panel.OnKeyDown(nKey, nRepeat, nFlags);
+}
+
 void CPanelItemWnd::OnToCursor() { CTWRealtimeMovieToolDoc::Get()->SetTrackStart(m_Selected, m_nMarker); }
 
 void CPanelItemWnd::OnAddEvent()

@@ -295,6 +295,28 @@ TEST_F(MovieEdits, EachBarIsSeenAndTaken)
         program.Click(hItems, rect.left + 12, rect.top + 1);   // which no other bar covers
         EXPECT_EQ(program.Run([] { return Doc().GetSelection().strName; }), strName) << i;
     }
+    program.Key(VK_DELETE);   // as on the timeline
+    EXPECT_EQ(program.Run([] { return CPanelItemWnd::GetBars(*Movie().FindObject("NewObject000"), 0).size(); }), 4u);
+    EXPECT_EQ(program.Run([] { return Doc().GetInsertable(ENTITY_ACT).size(); }), 1u);
+}
+
+TEST_F(MovieEdits, KeysMeanTheSelectedCellWhicheverStripHasTheFocus)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hFrames = program.Run([] { return Frames().m_hWnd; });
+    const HWND hSeconds = program.Child(program.Run([] { return CMainFrame::Get()->GetWork()->m_hWnd; }), 2);
+    program.Click(hFrames, Cell(4, 2).x, Cell(4, 2).y);
+    program.Click(hSeconds, 20, 10);
+    for (const UINT nKey : {UINT(VK_RIGHT), UINT('E')})
+        program.Key(nKey);
+    const auto getStart = [] {
+        const CRMEffect* pEvent = Movie().FindEffect("NewEffect000");
+        return pEvent ? pEvent->nStartFrame : 0;
+    };
+    EXPECT_EQ(program.Run(getStart), 44);
+    program.Click(hSeconds, 20, 10);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run(getStart), -1);
 }
 
 TEST_F(MovieEdits, ANamesakeOfWhatWasRemovedIsNew)
