@@ -44,12 +44,12 @@ Stage g_Stage;
 
 struct Answers
 {
-    std::mutex mutex;
     std::deque<int> buttons;
     std::deque<std::vector<CString>> files;
     std::deque<COLORREF> colors;
     std::vector<CString> boxes;
 };
+std::mutex g_AnswersMutex;
 Answers g_Answers;
 
 template <class T>
@@ -64,20 +64,20 @@ bool TakeFirst(std::deque<T>& queue, T* pTaken)
 
 bool AnswerButton(const char* szText, int* pButton)
 {
-    const std::lock_guard lock(g_Answers.mutex);
+    const std::lock_guard lock(g_AnswersMutex);
     g_Answers.boxes.push_back(szText);
     return TakeFirst(g_Answers.buttons, pButton);
 }
 
 bool AnswerFiles(std::vector<CString>* pPaths)
 {
-    const std::lock_guard lock(g_Answers.mutex);
+    const std::lock_guard lock(g_AnswersMutex);
     return TakeFirst(g_Answers.files, pPaths);
 }
 
 bool AnswerColor(COLORREF* pColor)
 {
-    const std::lock_guard lock(g_Answers.mutex);
+    const std::lock_guard lock(g_AnswersMutex);
     return TakeFirst(g_Answers.colors, pColor);
 }
 
@@ -287,6 +287,8 @@ GuiProgram::~GuiProgram()
     EXPECT_EQ(g_Stage.nExitCode, 0);
     if (!bEnded)
         _exit(1);
+    const std::lock_guard lock(g_AnswersMutex);
+    g_Answers = {};   // nothing of it reaches the next program
     std::filesystem::current_path("/");
     std::error_code error;
     std::filesystem::remove_all(ToLinuxPath(m_strFolder.c_str()), error);
@@ -523,25 +525,25 @@ CString GuiProgram::Text(HWND hWnd)
 
 void GuiProgram::Answer(int nButton)
 {
-    const std::lock_guard lock(g_Answers.mutex);
+    const std::lock_guard lock(g_AnswersMutex);
     g_Answers.buttons.push_back(nButton);
 }
 
 void GuiProgram::ChooseFile(const char* szPath)
 {
-    const std::lock_guard lock(g_Answers.mutex);
+    const std::lock_guard lock(g_AnswersMutex);
     g_Answers.files.push_back({szPath});
 }
 
 void GuiProgram::ChooseColor(COLORREF nColor)
 {
-    const std::lock_guard lock(g_Answers.mutex);
+    const std::lock_guard lock(g_AnswersMutex);
     g_Answers.colors.push_back(nColor);
 }
 
 std::vector<CString> GuiProgram::Boxes()
 {
-    const std::lock_guard lock(g_Answers.mutex);
+    const std::lock_guard lock(g_AnswersMutex);
     return std::exchange(g_Answers.boxes, {});
 }
 

@@ -17,7 +17,6 @@ protected:
     {
         Launch(szCommandLine);
         m_pProgram->Main();
-        m_pProgram->Boxes();   // of the program before
     }
 
     void Stop()
