@@ -229,10 +229,12 @@ void CMainPaneView::Orbit(int dx, int dy)
     view.Camera = TurnAbout(view.Camera, view.vPivot, 2 * float(dx), 2 * float(dy));
 }
 
-bool CMainPaneView::OnMouseWheel(UINT, int nDelta, POINT)
+bool CMainPaneView::OnMouseWheel(UINT, int nDelta, POINT point)
 {
     if (!m_pScene)
         return false;
+    ScreenToClient(&point);
+    m_pScene->SelectViewportAt(point);
     CTwCross& camera = m_pScene->GetActiveView().Camera;
     MoveTo(camera, camera.GetPosition() + Row(camera.m_ZVector) * (nDelta > 0 ? WHEEL_STEP : -WHEEL_STEP));
     return true;
