@@ -5,6 +5,8 @@
 #include "KeyControlView.h"
 #include "MainPaneView.h"
 #include "PaneLink.h"
+#include "TableColorView.h"
+#include "TableGraphView.h"
 #include "messages.h"
 #include "resource.h"
 #include "savefiles.h"
@@ -230,7 +232,7 @@ void CQMFXToolDoc::OnDelete()
     CWnd* pFocus = CWnd::GetFocus();
     if (dynamic_cast<CMainPaneView*>(pFocus) || dynamic_cast<CKeyControlView*>(pFocus))
         Manager().DeleteSelectedKeys();
-    else if (dynamic_cast<CFrameGridView*>(pFocus))
+    else if (dynamic_cast<CFrameGridView*>(pFocus) || dynamic_cast<CTableGraphView*>(pFocus) || dynamic_cast<CTableColorView*>(pFocus))
         pFocus->SendMessage(WM_COMMAND, ID_REMOVE);
     else if (dynamic_cast<CXTTreeCtrl*>(pFocus))
         pFocus->GetParent()->SendMessage(WM_COMMAND, ID_REMOVE);

@@ -2,8 +2,10 @@
 #include "DragSteps.h"
 #include "RectTest.h"
 #include "messages.h"
+#include "resource.h"
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
@@ -23,7 +25,7 @@ const MsgMap& CTableColorView::Map()
                              Wm<WM_LBUTTONDOWN, &View::OnLButtonDown>(), Wm<WM_MOUSEMOVE, &View::OnMouseMove>(),
                              Wm<WM_LBUTTONUP, &View::OnLButtonUp>(), Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDblClk>(),
                              Wm<WM_RBUTTONDBLCLK, &View::OnRButtonDblClk>(), Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(),
-                             Wm<WM_SETCURSOR, &View::OnSetCursor>()}};
+                             Wm<WM_SETCURSOR, &View::OnSetCursor>(), Command<&View::OnRemove>(ID_REMOVE)}};
     return map;
 }
 
@@ -118,6 +120,7 @@ int CTableColorView::HitTest(POINT point) const
 
 void CTableColorView::OnLButtonDown(UINT nFlags, POINT point)
 {
+    SetFocus();
     SetCapture();
     m_nDragX = point.x;
     m_bDragging = true;
@@ -172,14 +175,20 @@ void CTableColorView::OnLButtonDblClk(UINT nFlags, POINT point)
 
 void CTableColorView::OnRButtonDblClk(UINT nFlags, POINT point)
 {
-    m_nSelected = -1;
-    const int nKey = HitTest(point);
+    m_nSelected = HitTest(point);
+    OnRemove();
+    CScrollView::OnRButtonDblClk(nFlags, point);
+}
+
+/// The selected key.
+void CTableColorView::OnRemove()
+{
+    const int nKey = std::exchange(m_nSelected, -1);
     if (nKey != -1 && m_Keys[nKey]->m_bRemovable) {
         OnKeyRemoved(m_Keys[nKey].get());
         m_Keys.erase(m_Keys.begin() + nKey);
     }
     Invalidate();
-    CScrollView::OnRButtonDblClk(nFlags, point);
 }
 
 bool CTableColorView::OnSetCursor(CWnd*)

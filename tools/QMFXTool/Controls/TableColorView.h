@@ -49,6 +49,7 @@ private:
     void OnLButtonUp(UINT nFlags, POINT point);
     void OnLButtonDblClk(UINT nFlags, POINT point);
     void OnRButtonDblClk(UINT nFlags, POINT point);
+    void OnRemove();
     void OnCaptureChanged(CWnd*) { m_bDragging = false; }
     bool OnSetCursor(CWnd* pWnd);
 

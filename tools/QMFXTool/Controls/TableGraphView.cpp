@@ -1,8 +1,10 @@
 #include "TableGraphView.h"
 #include "DragSteps.h"
 #include "RectTest.h"
+#include "resource.h"
 #include <algorithm>
 #include <cstdlib>
+#include <utility>
 
 namespace {
 
@@ -21,7 +23,7 @@ const MsgMap& CTableGraphView::Map()
                              Wm<WM_MOUSEMOVE, &View::OnMouseMove>(), Wm<WM_LBUTTONUP, &View::OnLButtonUp>(),
                              Wm<WM_LBUTTONDBLCLK, &View::OnLButtonDblClk>(), Wm<WM_RBUTTONDBLCLK, &View::OnRButtonDblClk>(),
                              Wm<WM_CAPTURECHANGED, &View::OnCaptureChanged>(), Wm<WM_SETCURSOR, &View::OnSetCursor>(),
-                             Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>()}};
+                             Wm<WM_ERASEBKGND, &View::OnEraseBkgnd>(), Command<&View::OnRemove>(ID_REMOVE)}};
     return map;
 }
 
@@ -136,6 +138,7 @@ bool CTableGraphView::CanPlaceKey(int x, int y) const
 void CTableGraphView::OnLButtonDown(UINT nFlags, POINT point)
 {
     CScrollView::OnLButtonDown(nFlags, point);
+    SetFocus();
     SetCapture();
     m_bDragging = true;
     m_nSelected = HitTest(point);
@@ -211,13 +214,19 @@ void CTableGraphView::OnLButtonDblClk(UINT nFlags, POINT point)
 
 void CTableGraphView::OnRButtonDblClk(UINT nFlags, POINT point)
 {
-    m_nSelected = -1;
     CScrollView::OnRButtonDblClk(nFlags, point);
-    const int nKey = HitTest(point);
-    if (nKey == -1 || !m_Keys[nKey]->m_bRemovable)
-        return;
-    OnKeyRemoved(m_Keys[nKey].get());
-    m_Keys.erase(m_Keys.begin() + nKey);
+    m_nSelected = HitTest(point);
+    OnRemove();
+}
+
+/// The selected key.
+void CTableGraphView::OnRemove()
+{
+    const int nKey = std::exchange(m_nSelected, -1);
+    if (nKey != -1 && m_Keys[nKey]->m_bRemovable) {
+        OnKeyRemoved(m_Keys[nKey].get());
+        m_Keys.erase(m_Keys.begin() + nKey);
+    }
     Invalidate();
 }
 
