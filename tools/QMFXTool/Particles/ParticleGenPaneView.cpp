@@ -624,7 +624,6 @@ void CParticleGenPaneView::OnChangeTexture()
 {
     if (!GetEmitter())
         return;
-    SetModified(true);
     CFileDialog dialog(true, "dds", nullptr, OFN_FILEMUSTEXIST | OFN_HIDEREADONLY, "DDS File (*.dds)|*.dds|All Files (*.*)|*.*||", this);
     dialog.m_strTitle = "Open DDS Texture File";
     const CString strGroup = m_pEntry->GetGroupPath();   // beside which it has to lie
@@ -644,6 +643,7 @@ void CParticleGenPaneView::OnChangeTexture()
         ShowMessage(strOthers);
         return;
     }
+    SetModified(true);
     ShowTexture();
     if (m_Texture.GetCount(CTexturePreview::MIP_LEVEL) == 0)
         ShowMessage("파일 읽기에 실패하였습니다.\n" + dialog.GetPathName());
