@@ -42,11 +42,14 @@ const MsgMap& CKeyControlView::Map()
 
 LRESULT CKeyControlView::OnSetTable(WPARAM pTable, LPARAM nKind)
 {
+    const auto* pSelected = static_cast<CKeyItem*>(GetSelectedItem());
+    const int nSelected = pSelected && reinterpret_cast<CTwFXTable*>(pTable) == m_pTable ? FindKey(pSelected->m_pKey) : -1;
     if (pTable != WPARAM(-1)) {
         m_pTable = reinterpret_cast<CTwFXTable*>(pTable);
         m_nKind = m_pTable ? int(nKind) : KIND_NONE;
     }
     ShowTable();
+    SelectItem(nSelected);   // of the same table
     return m_pTable == nullptr;
 }
 
@@ -185,9 +188,8 @@ void CKeyControlView::OnItemSelected(CGridItem* pSelected)
 
 LRESULT CKeyControlView::OnKeyMoved(WPARAM, LPARAM)
 {
-    const auto* pItem = static_cast<CKeyItem*>(GetSelectedItem());
-    if (pItem)
-        SendToPane(ID_PANE_PROPERTIES, WM_FX_SET_PROPERTY_VALUE, GetPropertyItem(), reinterpret_cast<LPARAM>(pItem->m_pKey->GetData()));
+    if (const auto* pItem = static_cast<CKeyItem*>(GetSelectedItem()))
+        ShowValue(pItem);
     return 0;
 }
 

@@ -2,6 +2,7 @@
 #include "CustomItems.h"
 #include "FXPropertyHost.h"
 #include "NotifyingControls.h"
+#include "PaneLink.h"
 #include "PropertyGridItemVector.h"
 #include "messages.h"
 #include "resource.h"
@@ -84,6 +85,8 @@ LRESULT CPropertiesPaneView::OnShowPage(WPARAM pPage, LPARAM lKeep)
             m_Grid.SelectItem(pItem);
     }
     pCategory->Expand();
+    if (lKeep == -1)
+        SendToPane(ID_PANE_KEY_CONTROL, WM_FX_KEY_MOVED);   // shows the selected key again
     return 0;
 }
 

@@ -34,6 +34,11 @@ TEST_F(EffectTool, KeysAreEditedWhereTheyAreShown)
     EXPECT_EQ(program.Run(getTimes), (std::vector{0, 20}));
     program.Drag(hKeys, {{start.x + 20 * nFrame, start.y}, {start.x + 25 * nFrame, start.y}, {start.x + 30 * nFrame, start.y}});
     EXPECT_EQ(program.Run(getTimes), (std::vector{0, 30}));
+    program.Key('G');   // another setting of the project
+    EXPECT_TRUE(program.Run([=, hGrid = GetControl(ID_PANE_PROPERTIES, IDC_GRID)] {
+        const auto* pValue = static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(hGrid))->FindItem("Select Key Position");
+        return pKeys->GetSelectedItem() && !pValue->IsReadOnly();
+    })) << "the key is still selected";
     program.Press(hKeys, start.x + 30 * nFrame, start.y, MK_RBUTTON);
     program.Release(hKeys, start.x + 30 * nFrame, start.y, MK_RBUTTON);
     program.Key(VK_DOWN);   // Remove
@@ -205,13 +210,53 @@ TEST_F(EffectTool, DeleteRemovesWhatIsSelectedWhereTheFocusIs)
     clickItem(ID_PANE_FRAME_CONTROL, 1);
     program.Key(VK_DELETE);
     EXPECT_EQ(countElements(), nElements - 1);
+
+    const auto expectRemovable = [&](int nTable, auto* pView, POINT step) {
+        const POINT first = Middle(program.Run([=] { return pView->GetKeyRect(0); })), key = {first.x + step.x, first.y + step.y};
+        const auto count = [&] { return program.Run([=] { return Table(0, nTable).GetKeyCount(); }); };
+        const int nKeys = count();
+        program.DoubleClick(pView->m_hWnd, key.x, key.y);
+        EXPECT_EQ(count(), nKeys + 1) << nTable;
+        for (const POINT& place : {key, first}) {   // the first one stays
+            program.Click(pView->m_hWnd, place.x, place.y);
+            program.Key(VK_DELETE);
+            EXPECT_EQ(count(), nKeys) << nTable;
+        }
+    };
+    ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), "fire/blaze.tpf 0/Alpha");
+    expectRemovable(FX_TABLE_ALPHA, GetView<CTableGraphView>(GetControl(ID_PANE_TABLE_GRAPH, IDC_GRAPH)), {100, 20});
+    ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), "fire/blaze.tpf 0/Color");
+    expectRemovable(FX_TABLE_COLOR, GetView<CTableColorView>(GetControl(ID_PANE_TABLE_COLOR, IDC_COLOR_TABLE)), {100, 0});
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
+}
+
+TEST_F(EffectTool, TheWheelZoomsTheViewUnderTheMouse)
+{
+    Start();
+    const HWND hView = m_pProgram->Child(m_pProgram->Main(), IDC_MAIN_PANE);
+    const auto getPlaces = [] {
+        std::vector<float> places;
+        for (int i = 0; i < VIEWPORT_COUNT; ++i) {
+            const D3DXVECTOR3 place = Manager().GetScene()->GetView(i).Camera.GetPosition();
+            places.push_back(D3DXVec3Length(&place));
+        }
+        return places;
+    };
+    for (int i = 0; i < VIEWPORT_COUNT; ++i) {
+        std::vector<float> before = m_pProgram->Run(getPlaces);
+        const POINT middle = Middle(m_pProgram->Run([=] { return Manager().GetScene()->GetViewportRect(i); }));
+        m_pProgram->Wheel(hView, middle.x, middle.y, 120);
+        const std::vector<float> after = m_pProgram->Run(getPlaces);
+        EXPECT_NE(after[i], std::exchange(before[i], after[i]));
+        EXPECT_EQ(after, before) << "another view moved";
+    }
 }
 
 TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
 {
     enum : UINT
     {
+        IDC_CHANGE = 4,
         IDC_STOP = 1006,
         IDC_LOOP_ON = 1007,
         IDC_PICTURE = 1010,
@@ -249,6 +294,8 @@ TEST_F(EffectTool, ParticlesChangeInThePreviewAndAreSaved)
     EXPECT_TRUE(program.WaitFor(isBright)) << "another number of particles plays";
     const std::string before = ReadBytes(GetPath("blaze.tpf"));
     program.Click(program.Child(hGenerator, IDC_SAVE), 5, 5);
+    program.Click(program.Child(hGenerator, IDC_CHANGE), 5, 5);   // cancelled
+    EXPECT_FALSE(program.Run([=] { return IsWindowEnabled(GetDlgItem(hGenerator, IDC_SAVE)); })) << "nothing has changed";
     const std::string saved = ReadBytes(GetPath("blaze.tpf"));
     EXPECT_NE(saved, before);
     Choose(ID_FILE_OPEN, GetPath("fire.fxw"));
