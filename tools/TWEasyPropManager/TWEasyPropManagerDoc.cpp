@@ -409,12 +409,10 @@ void CTWEasyPropManagerDoc::OnOpenSkinList()
 
     const CString strAttr = strFolder + "\\PropAttr.twattr";
     const bool bStandard = _stricmp(dialog.GetFileName().c_str(), "skinlist.txt") == 0;
-    if (bStandard && AfxGetApp()->OpenDocumentFile(strAttr.c_str())) {
+    if (bStandard && AfxGetApp()->OpenDocumentFile(strAttr.c_str()))
         AfxMessageBox("기본 파일인 'PropAttr.twattr' 파일을 로드 하였습니다.");
-        SetModifiedFlag();
-    } else if (bGivenUp && (GetPathName().empty() || !OnOpenDocument(CString(GetPathName()).c_str()))) {
+    else if (bGivenUp && (GetPathName().empty() || !OnOpenDocument(CString(GetPathName()).c_str())))
         ClearCells();
-    }
     FindView<CTWPropInfoListView>()->Fill();
 }
 

@@ -483,11 +483,10 @@ TEST_F(PropTool, SaysWhichFileItCannotReadOrWrite)
     GuiProgram& program = *m_pProgram;
     std::ofstream(ToLinuxPath(GetPath("Broken.twattr").c_str())) << "nothing of the kind";
     program.ChooseFile(GetPath("Broken.twattr").c_str());
-    program.Answer(IDNO);   // changes
     program.Command(ID_FILE_OPEN);
     std::vector<CString> boxes = program.Boxes();
-    ASSERT_EQ(boxes.size(), 2u);
-    EXPECT_EQ(boxes[1].find(GetPath("Broken.twattr")), 0u) << boxes[1];
+    ASSERT_EQ(boxes.size(), 1u);
+    EXPECT_EQ(boxes[0].find(GetPath("Broken.twattr")), 0u) << boxes[0];
     EXPECT_NE(program.Run([] { return GetCells("Tent.skin"); }), "");
 
     const CString strOld = ReadBytes(GetPath("PropAttr.twattr"));
@@ -579,8 +578,6 @@ TEST_F(PropTool, NoSaveLosesWork)
 
 TEST_F(PropTool, OpeningAndClosingWritesNothing)
 {
-    m_pProgram->Run(
-        [] { CTWEasyPropManagerDoc::Get()->SetModifiedFlag(false); });   // a file that was opened with the list counts as changed
     ExpectNothingWritten(*m_pProgram, Drive("").c_str());
 }
 
@@ -697,7 +694,10 @@ TEST_F(PropTool, AListThatWasNotSavedIsOfferedAgain)
 {
     GuiProgram& program = *m_pProgram;
     const CString strQuestion = "Skinlist가 변경되었습니다. 저장하시겠습니까?";
-    program.Run([] { CTWEasyPropManagerDoc::Get()->SetListModified(); });
+    program.Run([] {
+        CTWEasyPropManagerDoc::Get()->SetListModified();
+        CTWEasyPropManagerDoc::Get()->SetModifiedFlag();
+    });
     for (int i = 0; i < 2; ++i) {
         program.Answer(IDNO);
         program.Answer(IDCANCEL);   // the program goes on
