@@ -5,6 +5,7 @@
 #include "TWMapEditView.h"
 #include "resource.h"
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 namespace {
@@ -223,7 +224,7 @@ protected:
         TWPropManager& props = m_Doc.m_Props;
         const bool bControl = nFlags & MK_CONTROL, bShift = nFlags & MK_SHIFT, bSelected = HasSelection();
         if (bControl != bShift && bSelected) {
-            bControl ? DragUp(point) : DragAlong(point);
+            bControl ? DragUp(point) : DragAlong(point, PickProp(point), props.GetSelection());
             return true;
         }
         CTwMapProp* pPicked = PickProp(point);
@@ -235,7 +236,7 @@ protected:
             props.Select(pPicked, !bRemove);
         m_Doc.OnPropSelectionChanged();
         if (pPicked && !bRemove)
-            DragAlong(point, pPicked);
+            DragAlong(point, pPicked, {pPicked});
         return pPicked;
     }
 
@@ -311,14 +312,22 @@ private:
         });
     }
 
-    /// Moves the whole selection as far as the mouse, or one of its props, held where it was seized, to the middle of a cell.
-    void DragAlong(POINT start, CTwMapProp* pOne = nullptr)
+    /// Moves props as far as the mouse on the ground, the first one to the middle of a cell when they snap. Behind the top of what is
+    /// held there may be a far hill, or the sky: its foot counts.
+    void DragAlong(POINT start, const CTwMapProp* pHeld, const std::vector<CTwMapProp*>& moved)
     {
-        const std::vector<CTwMapProp*> moved = pOne ? std::vector{pOne} : m_Doc.m_Props.GetSelection();
-        POINT foot = start;   // of the one: behind its top there may be a far hill, or the sky
-        if (pOne)
-            ProjectToView(*m_Doc.m_Scene.GetCamera(), {pOne->x, pOne->y - pOne->fHeightOffset, pOne->z}, m_Doc.m_Scene.GetViewSize(), foot);
-        TwTerrainHit last = Pick(start);
+        POINT foot = start;
+        if (pHeld)
+            ProjectToView(*m_Doc.m_Scene.GetCamera(), {pHeld->x, pHeld->y - pHeld->fHeightOffset, pHeld->z}, m_Doc.m_Scene.GetViewSize(),
+                          foot);
+        const TwTerrainHit ground = Pick(foot);
+        if (!ground)
+            return;
+        const auto toCells = [this](float f) {
+            return m_Doc.m_Props.m_Placement.bSnap ? std::round(f / ATTRIBUTE_CELL_SIZE) * ATTRIBUTE_CELL_SIZE : f;
+        };
+        const CTwMapProp& first = *moved[0];
+        const D3DXVECTOR3 held(toCells(first.x - ground.vPoint.x), 0, toCells(first.z - ground.vPoint.z));
         bool bMoved = false;
         DragSelection([&](UINT, POINT mouse) {
             const TwTerrainHit hit = Pick({mouse.x + foot.x - start.x, mouse.y + foot.y - start.y});
@@ -326,11 +335,8 @@ private:
                 return;
             bMoved = true;
             Lift();
-            if (!hit)
-                return;
-            const D3DXVECTOR3 from = pOne ? pOne->GetPosition() : last ? last.vPoint : hit.vPoint;
-            m_Doc.m_Props.Move(moved, hit.vPoint.x - from.x, hit.vPoint.z - from.z);
-            last = hit;
+            if (hit)
+                m_Doc.m_Props.Move(moved, hit.vPoint.x + held.x - first.x, hit.vPoint.z + held.z - first.z);
         });
     }
 

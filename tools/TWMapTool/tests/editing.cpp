@@ -383,14 +383,14 @@ TEST_F(MapTool, AClickBesideATreeTakesTheGroundAndOneInTheSkyTheTree)
         Doc().m_Scene.m_Camera.Reset();   // looks along the ground
         Doc().m_Scene.m_Camera.SetPosition(20050, 300, 29000);
     });
-    const auto click = [&](float fBeside, float fHeight) {
+    const auto click = [&](float fBeside, float fHeight, UINT nFlags = MK_LBUTTON) {
         const POINT point = m_pProgram->Run([=] {
             POINT at;
             Doc().m_Scene.Render();
             ProjectToView(*Doc().m_Scene.GetCamera(), {20050 + fBeside, fHeight, 31000}, Doc().m_Scene.GetViewSize(), at);
             return at;
         });
-        m_pProgram->Click(View(), point.x, point.y);
+        m_pProgram->Click(View(), point.x, point.y, nFlags);
         return point;
     };
     const struct
@@ -403,11 +403,23 @@ TEST_F(MapTool, AClickBesideATreeTakesTheGroundAndOneInTheSkyTheTree)
         EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Props.GetSelection().size(); }), place.nTaken)
             << place.fBeside << ", " << place.fHeight;
     }
-    const POINT crown = click(0, 650), foot = At(20050, 31000), ground = At(20850, 30500);
-    m_pProgram->Drag(View(), {crown, {crown.x, ground.y}, {crown.x + ground.x - foot.x, crown.y + ground.y - foot.y}});
-    const D3DXVECTOR3 end = m_pProgram->Run([] { return Doc().m_Props.GetProps()[0]->GetPosition(); });
-    EXPECT_NEAR(end.x, 20850, 100);
-    EXPECT_NEAR(end.z, 30500, 100);
+    // By its crown, behind which there is the far ground: alone, then with another one
+    for (const UINT nFlags : std::initializer_list<UINT>{MK_LBUTTON, MK_LBUTTON | MK_SHIFT}) {
+        m_pProgram->Run([=] {
+            TWPropManager& props = Doc().m_Props;
+            props.SelectKind(nOak);
+            props.AssignProps({});
+            for (const float x : {20050.0f, 19050.0f})
+                props.Select(props.Place({x, 0, 31000}).at(0), nFlags & MK_SHIFT);
+            props.SelectKind(-1);
+        });
+        const POINT crown = click(0, 650, nFlags), foot = At(20050, 31000), ground = At(20850, 30500);
+        m_pProgram->Drag(View(), {crown, {crown.x, ground.y}, {crown.x + ground.x - foot.x, crown.y + ground.y - foot.y}}, nFlags);
+        const auto getPlace = [&](size_t n) { return m_pProgram->Run([=] { return Doc().m_Props.GetProps()[n]->GetPosition(); }); };
+        EXPECT_NEAR(getPlace(0).x, 20850, 100) << nFlags;
+        EXPECT_NEAR(getPlace(0).z, 30500, 100) << nFlags;
+        EXPECT_NEAR(getPlace(1).x, nFlags & MK_SHIFT ? 19850 : 19050, 100);
+    }
 }
 
 /// As behind the hills around a camp, on which the prop list sets the camera.
