@@ -5,6 +5,7 @@
 #include "TWMapTool.h"
 #include "resource.h"
 #include <algorithm>
+#include <cctype>
 
 namespace {
 
@@ -312,10 +313,11 @@ bool CTWMapEditView::TakeModeKey(const MSG& msg)
 
 bool CTWMapEditView::TakePaneKey(const MSG& msg)
 {
+    const bool bForMap = msg.wParam == VK_SPACE || msg.wParam == VK_ESCAPE || std::isalnum(int(msg.wParam));
     CTWMapEditView* pView = GetShownView();
-    if (msg.message != WM_KEYDOWN || msg.wParam != VK_SPACE || !pView)
-        return TakeModeKey(msg);
-    pView->SendMessage(WM_KEYDOWN, VK_SPACE);
+    if (msg.message != WM_KEYDOWN || !bForMap || ::GetKeyState(VK_CONTROL) < 0 || !pView)
+        return false;
+    pView->SendMessage(WM_KEYDOWN, msg.wParam);
     return true;
 }
 

@@ -1042,6 +1042,11 @@ TEST_F(MapTool, ClicksLengthenAPathThatWasThereBefore)
     DragOver({{25000, 20000}, {28000, 20000}});
     EXPECT_EQ(countPoints(), 4u);
     EXPECT_EQ(m_pProgram->Run([] { return Doc().m_Paths.GetLines().size(); }), 3u);
+
+    m_pProgram->Click(hList, row.left + 5, row.top + 5);
+    m_pProgram->Key('3');   // the map's keys
+    m_pProgram->Key(VK_ESCAPE);
+    EXPECT_FALSE(m_pProgram->IsChecked(ID_MODE_PATH));
 }
 
 TEST_F(MapTool, DrawsPathsAndRivers)
