@@ -179,9 +179,12 @@ void CTwWaterList::AddPoint(const D3DXVECTOR3& vPoint)
         m_Strips.emplace_back();
     std::vector<TWMapPoint>& strip = m_Strips[size_t(m_nCurrent)];
     const TWMapPoint point = {vPoint.x, m_fHeight, vPoint.z, POINT_COLOR};
+    if (strip.size() == 2 && strip[0].x == strip[1].x && strip[0].z == strip[1].z)   // after a first click without a drag
+        strip.pop_back();
     if (strip.empty())
         strip.push_back(point);
     strip.push_back(point);
+    m_Selected = {m_nCurrent, int(strip.size()) - 1};
 }
 
 void CTwWaterList::UpdateLastPoint(const D3DXVECTOR3& vPoint)

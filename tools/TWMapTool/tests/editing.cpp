@@ -1106,9 +1106,12 @@ TEST_F(MapTool, DrawsPathsAndRivers)
         ClickAt(x, 30000);
         program.Key(VK_DELETE);
     }
-    DragOver({{5000, 20000}, {15000, 20000}});
+    for (const float x : {5000.0f, 15000.0f, 20000.0f})
+        ClickAt(x, 20000);
+    program.Key(VK_DELETE);   // the last one
     program.Run([] {
         ASSERT_EQ(Doc().m_Water.GetStrips().size(), 2u);
+        EXPECT_NEAR(Doc().m_Water.GetStrips()[0][1].x, 15000, 150);
         for (const auto& strip : Doc().m_Water.GetStrips())
             EXPECT_EQ(strip.size(), 2u);
     });
