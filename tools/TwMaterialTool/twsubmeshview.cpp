@@ -67,6 +67,17 @@ void CTwSubMeshView::RebuildTree()
         AddSubMesh(i);
 }
 
+void CTwSubMeshView::SelectSubMesh(int nSubMesh)
+{
+    HTREEITEM hItem = GetTreeCtrl().GetRootItem();
+    while (hItem && GetSubMesh(hItem) != nSubMesh)
+        hItem = GetTreeCtrl().GetNextSiblingItem(hItem);
+    if (!hItem)
+        return;
+    GetTreeCtrl().SelectItem(hItem);
+    GetTreeCtrl().EnsureVisible(hItem);
+}
+
 void CTwSubMeshView::AddSubMesh(int nSubMesh)
 {
     static constexpr int samplerImages[] = {IMAGE_TEXTURE, IMAGE_CUBE_TEXTURE, IMAGE_VOLUME_TEXTURE};   // by kind
@@ -106,20 +117,14 @@ int CTwSubMeshView::GetSubMesh(HTREEITEM hItem)
 
 void CTwSubMeshView::OnSelChanged(NMHDR*, LRESULT*)
 {
-    const HTREEITEM hItem = GetTreeCtrl().GetSelectedItem();
-    CTwPropertyControl& properties = *CTwPropertyControl::GetInstance();
-    if (!hItem)
-        return;
-    if (GetSampler(hItem) != -1)
-        properties.ResetContent();
-    else
-        properties.ShowSubMesh(GetSubMesh(hItem));
+    if (const HTREEITEM hItem = GetTreeCtrl().GetSelectedItem())
+        CTwPropertyControl::GetInstance()->ShowSubMesh(GetSubMesh(hItem));
 }
 
 void CTwSubMeshView::OnClick(NMHDR*, LRESULT*)
 {
     const HTREEITEM hItem = GetTreeCtrl().GetSelectedItem();
-    if (!hItem || GetSampler(hItem) != -1)
+    if (!hItem)
         return;
     if (CTwPropertyControl::GetInstance()->GetSubMesh() != GetSubMesh(hItem))   // a light's page is there
         OnSelChanged(nullptr, nullptr);
@@ -237,12 +242,14 @@ void CTwSubMeshView::OnPickFx(UINT nID)
         return;
     if (pEntry->bCompileFailed)
         return MessageBeep(MB_ICONWARNING);
-    if (!MeshInfo().MovesWithFx(GetSubMesh(m_hClickedItem), pEntry->strPath.c_str()) && !AskForStiffFx(pEntry->strPath))
+    const int nSubMesh = GetSubMesh(m_hClickedItem);
+    if (!MeshInfo().MovesWithFx(nSubMesh, pEntry->strPath.c_str()) && !AskForStiffFx(pEntry->strPath))
         return;
     CTwPropertyControl::GetInstance()->ResetContent();
-    if (MeshInfo().PickFx(GetSubMesh(m_hClickedItem), pEntry->strPath.c_str()) != 0) {
+    if (MeshInfo().PickFx(nSubMesh, pEntry->strPath.c_str()) != 0) {
         AfxMessageBox(("(" + pEntry->strPath + ") fx 파일 로딩 실패").c_str(), MB_ICONERROR);
         return;
     }
     RebuildTree();
+    SelectSubMesh(nSubMesh);
 }

@@ -10,6 +10,7 @@ public:
     MESSAGE_MAP;
 
     void RebuildTree();
+    void SelectSubMesh(int nSubMesh);   // -1: nothing happens
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

@@ -7,6 +7,7 @@
 #include "twfxlistview.h"
 #include "twmaintabview.h"
 #include "twmtbridge.h"
+#include "twsubmeshview.h"
 
 namespace {
 
@@ -134,7 +135,9 @@ void CTwFxRichEditView::OnCompileAndApply()
     if (!Compile())
         return;
     CTwMeshInfoMgr::GetInstance()->ReloadFx(GetFileNameFromPath(Bridge().GetCurrentFxPath()));
+    const int nSubMesh = CTwPropertyControl::GetInstance()->GetSubMesh();
     CMainFrame::Get()->RefreshModelPanes();   // its textures and values may be others now
+    CTwSubMeshView::GetInstance()->SelectSubMesh(nSubMesh);
 }
 
 void CTwFxRichEditView::OnDiscardAndReload()

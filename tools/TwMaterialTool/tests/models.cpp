@@ -652,6 +652,7 @@ TEST_F(Models, SayWhichEffectsLeaveTheirBonesAndGetTheirLookBack)
         if (bOpenedAgain)
             Open(GetPath(SOLDIER));
         EXPECT_EQ(pick(find("Diffuse.fx")), 0u);
+        EXPECT_EQ(program.Run([] { return CTwPropertyControl::GetInstance()->GetSubMesh(); }), 0) << "its values are shown";
         program.Command(ID_FILE_SAVE);
         EXPECT_EQ(ReadBytes(GetPath(SOLDIER)), skin);
     }
