@@ -423,7 +423,7 @@ LRESULT CToolFrame::WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam)
     // The Edit menu serves the text field that has the focus, unless the document has such commands of its own.
     const bool bEditsText = nID >= ID_EDIT_COPY && nID <= ID_EDIT_REDO &&
                             !(GetActiveView() && GetActiveView()->OnCmdMsg(nID, CN_IS_HANDLED, nullptr));
-    if (nMessage == WM_CLOSE || (nMessage == WM_COMMAND && !lParam && !bEditsText)) {
+    if (nMessage == WM_CLOSE || nMessage == WM_DROPFILES || (nMessage == WM_COMMAND && !lParam && !bEditsText)) {
         CXTPPropertyGrid::CommitEdit();
         CommitLabel();
     }

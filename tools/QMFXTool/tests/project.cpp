@@ -496,6 +496,11 @@ TEST_F(EffectTool, ANameThatIsBeingTypedCountsInCommandsAndAtTheEnd)
     rename("Glow");
     program.Command(ID_FILE_SAVE);
     EXPECT_NE(ReadBytes(GetPath("fire.fxw")).find("Glow"), std::string::npos);
+    rename("Coal");
+    program.Answer(IDCANCEL);
+    program.DropFiles(hMain, {GetPath("flag.fxw")});
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    program.Command(ID_FILE_SAVE);
     rename("Ember");
     program.Answer(IDCANCEL);
     program.Run([=] { PostMessage(hMain, WM_CLOSE, 0, 0); });
