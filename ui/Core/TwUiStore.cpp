@@ -226,7 +226,10 @@ private:
 bool TwUiStore::Save(const char* szPath)
 {
     Writer writer;
-    for (TwUiWindow* pWindow : TwUiSystem::GetInstance()->CopyWindowList())
+    std::vector<TwUiWindow*> windows = TwUiSystem::GetInstance()->CopyWindowList();
+    // Readers know no order of layers. The one on the screen changes with every click.
+    std::stable_sort(windows.begin(), windows.end(), [](const TwUiWindow* a, const TwUiWindow* b) { return a->m_hClass > b->m_hClass; });
+    for (TwUiWindow* pWindow : windows)
         writer.WriteTree(pWindow);
     return tpGrammer::SaveText(szPath, writer.Text);
 }

@@ -276,6 +276,17 @@ TEST_F(UiTool, StarterScreensComeBackFromEveryEdit)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(UiTool, ASelectionLeavesTheOrderOfSavedScenes)
+{
+    Start();
+    Open("Menu\\UiDebugMenu.uit");
+    for (const char* szName : {"DebugSubList", "DebugMenuList"}) {   // their scenes come to the front
+        Select({szName});
+        m_pProgram->Run([&] { EXPECT_TRUE(CTwUiToolDoc::Get()->OnSaveDocument(GetPath("Menu\\Saved.uit").c_str())); });
+        EXPECT_EQ(Read("Menu\\Saved.uit"), Read("Menu\\UiDebugMenu.uit")) << szName;
+    }
+}
+
 TEST_F(UiTool, CopiesAndAlignsWhatIsSelected)
 {
     Start();
