@@ -1642,6 +1642,27 @@ TEST_F(UiTool, KnowsWhatIsSavedAlsoAfterUndo)
     m_pProgram->Answer(IDNO);
 }
 
+TEST_F(UiTool, WhatCannotMoveIsNoChange)
+{
+    Start();
+    MakeWindow(1, "Camp", {50, 40});
+    MakeWindow(2, "Go", {60, 60});
+    for (const char* szRow : {"Relative Pos X", "Relative Pos Y"})
+        SetProperty(szRow, "0");
+    m_pProgram->ChooseFile(GetPath("Menu\\Camp.uit").c_str());
+    m_pProgram->Command(ID_FILE_SAVE);
+    const std::vector<std::function<void()>> gestures = {[&] { m_pProgram->Key(VK_LEFT); },
+                                                         [&] { m_pProgram->Drag(View(), {{53, 43}, {50, 41}, {45, 40}}); }};
+    for (const auto& gesture : gestures) {
+        gesture();
+        EXPECT_EQ(GetRect("BT_Go")[0], 50);
+        EXPECT_FALSE(m_pProgram->Run([] { return CTwUiToolDoc::Get()->IsModified(); }));
+    }
+    m_pProgram->Key(VK_RIGHT);
+    m_pProgram->Command(ID_EDIT_UNDO);
+    EXPECT_EQ(GetRect("BT_Go")[0], 50);
+}
+
 TEST_F(UiTool, KeepsItsPanesWhereTheyWereLeft)
 {
     const auto findPane = [](UINT nID) { return CMainFrame::Get()->GetPaneManager()->FindPane(nID); };
