@@ -494,8 +494,11 @@ void CTwUiToolDoc::OnEdited()
 
 void CTwUiToolDoc::OnEditCut()
 {
+    if (GetChosenWindows().empty())
+        return;
     CopySelection(true);
-    OnEditDelete();
+    DeleteSelection();
+    OnEdited();
 }
 
 void CTwUiToolDoc::OnEditPaste()
@@ -504,9 +507,21 @@ void CTwUiToolDoc::OnEditPaste()
     OnEdited();
 }
 
+/// A scene has the focus when nothing else was chosen, as after a control was deleted.
+static bool ConfirmScenes(const std::vector<TwUiWindow*>& windows)
+{
+    CString strScenes;
+    for (const TwUiWindow* pWindow : windows)
+        if (!pWindow->m_pParent && !pWindow->m_children.empty())
+            strScenes += GetClassName(*pWindow) + CString("\n");
+    return strScenes.empty() ||
+           AfxMessageBox((strScenes + "\nDelete the scene with all that is in it?").c_str(), MB_YESNO | MB_ICONQUESTION) == IDYES;
+}
+
 void CTwUiToolDoc::OnEditDelete()
 {
-    if (TwUiSystem::GetInstance()->m_selection.empty() && !TwUiSystem::s_pFocusWnd)
+    const std::vector<TwUiWindow*> windows = GetChosenWindows();
+    if (windows.empty() || !ConfirmScenes(windows))
         return;
     DeleteSelection();
     OnEdited();

@@ -140,6 +140,7 @@ private:
     bool IsCutClass(int hClass, int nType, const TwUiWindow* pLayer) const;
     TwUiWindow* CreateWindowOfType(int nType, const char* szName, int x, int y, TwUiWindow* pLayer, int hOldClass = 0);
     void PasteChild(const TwUiWindow& copy, TwUiWindow* pLayer);
+    static std::vector<TwUiWindow*> GetChosenWindows();   // those that are selected, else the one with the focus
     static void CloseWindowItem(TwUiWindow* pWindow);
     static WindowCopy CloneWindow(const TwUiWindow& window, TwUiClassIDManager& classes, bool bRelative);
     static void CopyWindowValues(TwUiWindow& target, const TwUiWindow& source);

@@ -175,11 +175,15 @@ CTwUiToolDoc::WindowCopy CTwUiToolDoc::CloneWindow(const TwUiWindow& window, TwU
     return pCopy;
 }
 
+std::vector<TwUiWindow*> CTwUiToolDoc::GetChosenWindows()
+{
+    const std::vector<TwUiWindow*>& selection = GetSystem().m_selection;
+    return selection.empty() && TwUiSystem::s_pFocusWnd ? std::vector{TwUiSystem::s_pFocusWnd} : selection;
+}
+
 void CTwUiToolDoc::CopySelection(bool bCut)
 {
-    std::vector<TwUiWindow*> windows = GetSystem().m_selection;
-    if (windows.empty() && TwUiSystem::s_pFocusWnd)
-        windows = {TwUiSystem::s_pFocusWnd};
+    const std::vector<TwUiWindow*> windows = GetChosenWindows();
     if (windows.empty())   // what was cut before stays in the clipboard
         return;
     m_Clipboard.clear();
@@ -268,9 +272,8 @@ void CTwUiToolDoc::CloseWindowItem(TwUiWindow* pWindow)
 void CTwUiToolDoc::DeleteSelection()
 {
     CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES);
-    std::vector<TwUiWindow*> windows = std::exchange(GetSystem().m_selection, {});
-    if (windows.empty() && TwUiSystem::s_pFocusWnd)
-        windows = {TwUiSystem::s_pFocusWnd};
+    std::vector<TwUiWindow*> windows = GetChosenWindows();
+    GetSystem().m_selection.clear();
     // Children go first: a layer takes its own with it.
     std::stable_partition(windows.begin(), windows.end(), [](const TwUiWindow* p) { return p->m_pParent != nullptr; });
     const TwUiHandle hLayer = windows.empty() || !windows[0]->m_pParent ? 0 : windows[0]->m_pParent->GetHWnd();

@@ -468,6 +468,23 @@ TEST_F(UiTool, UndoSelectsWhatComesBackAndElseLeavesTheSelection)
     m_pProgram->Answer(IDNO);          // to saving, at the end
 }
 
+TEST_F(UiTool, DeleteAsksBeforeASceneGoes)
+{
+    Start();
+    Open("Menu\\UiTitle.uit");
+    ClickOn("TitleButton1");
+    m_pProgram->Answer(IDNO);
+    for (const size_t nBoxes : {0u, 1u}) {   // pressed once too often
+        m_pProgram->Key(VK_DELETE);
+        EXPECT_EQ(m_pProgram->Boxes().size(), nBoxes);
+    }
+    EXPECT_TRUE(GetRect("TitleButton1").empty());
+    EXPECT_FALSE(GetRect("TitleButton2").empty());
+    m_pProgram->Key(VK_DELETE);   // Yes
+    EXPECT_TRUE(GetRect("Title").empty());
+    m_pProgram->Answer(IDNO);   // to saving, at the end
+}
+
 TEST_F(UiTool, CutTakesTheControlsOfAScene)
 {
     Start();
