@@ -354,8 +354,10 @@ public:
         if (!Doc().m_Scene.PickTerrain(point, last) || !IsOnGroup(point))
             return false;
         std::vector<D3DXVECTOR3> before;
-        for (const RM_SELECTION& selected : Doc().m_Group)
-            before.push_back(GetFrame(selected).GetPosition());
+        for (RM_SELECTION& selected : Doc().m_Group) {
+            const D3DXVECTOR3& place = before.emplace_back(GetFrame(selected).GetPosition());
+            selected.fHeight = place.y - GetGround()(place.x, place.z);   // may be another since it was selected
+        }
         bool bDragged = false;
         const bool bMoved = DragOnGround(point, AREA_THRESHOLD, [&](const D3DXVECTOR3& v) {
             Movie().MoveSelection(Doc().m_Group, v.x - last.x, v.z - last.z, GetGround());

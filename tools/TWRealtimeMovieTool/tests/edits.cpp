@@ -300,6 +300,24 @@ TEST_F(MovieEdits, EachBarIsSeenAndTaken)
     EXPECT_EQ(program.Run([] { return Doc().GetInsertable(ENTITY_ACT).size(); }), 1u);
 }
 
+TEST_F(MovieEdits, AGroupKeepsTheHeightThatItHasNow)
+{
+    GuiProgram& program = *m_pProgram;
+    const HWND hView = program.Run(GetView);
+    program.Run([] {
+        Doc().SelectEntity(Doc().CreateEntity(ENTITY_OBJECT));
+        Doc().MoveSelected({5000, 300, 5000});
+    });
+    program.Command(ID_MODE_SELECT);
+    program.Drag(hView, {At(4500, 4500), At(5000, 5000), At(6000, 5500)});
+    EXPECT_EQ(program.Boxes().size(), 1u);
+    program.Key(VK_HOME);
+    program.Drag(hView, {At(5000, 5000), At(5000, 5500), At(5000, 6000)});
+    const D3DXVECTOR3 place = program.Run([] { return Movie().FindObject("NewObject000")->Frame.GetPosition(); });
+    EXPECT_NEAR(place.z, 6000, 60);
+    EXPECT_EQ(place.y, 0) << "it stood on the ground before";
+}
+
 TEST_F(MovieEdits, KeysMeanTheSelectedCellWhicheverStripHasTheFocus)
 {
     GuiProgram& program = *m_pProgram;
