@@ -296,7 +296,9 @@ void CTWRTMWorkTree::OnInsert()
     const int nData = int(GetItemData(m_hTarget));
     const int nKind = nData & ~(ROOT | FOLDER);
     CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
-    const MovieEntity created = pDoc->CreateEntity(nKind, nData & FOLDER ? GetItemText(GetParentItem(m_hTarget)) : CString());
+    const MovieEntity created = nKind == ENTITY_CAMERA
+                                    ? pDoc->CreateCameraHere()   // without a place it would never film
+                                    : pDoc->CreateEntity(nKind, nData & FOLDER ? GetItemText(GetParentItem(m_hTarget)) : CString());
     if (!created.strName.empty()) {
         pDoc->SelectEntity(created);
         return pDoc->MoveSelectedToView();

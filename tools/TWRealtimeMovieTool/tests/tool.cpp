@@ -469,6 +469,32 @@ TEST_F(MovieTool, EveryRecordOfTheTreeFindsAPlaceOnTheTimeline)
     }
 }
 
+TEST_F(MovieTool, ACameraOfTheTreeFilmsFromWhereTheAuthorWas)
+{
+    GuiProgram& program = *m_pProgram;
+    CTWRTMWorkTree& tree = CMainFrame::Get()->m_Tree;
+    const RECT row = program.Run([&] {
+        HTREEITEM hRoot = tree.GetRootItem();
+        while (tree.GetItemText(hRoot) != "Camera")
+            hRoot = tree.GetNextSiblingItem(hRoot);
+        return tree.GetItemRect(hRoot, true);
+    });
+    program.Click(tree.m_hWnd, row.left + 5, Middle(row).y, MK_RBUTTON);
+    for (const UINT nKey : {VK_DOWN, VK_RETURN})
+        program.Key(nKey);
+    program.Run([] {
+        const float fHeight = Doc().m_Scene.m_View.Frame.GetPosition().y;
+        const MovieEntity event = Doc().CreateEntity(ENTITY_EFFECT);
+        Doc().SetEventType(event.strName, RM_EVENT_USE_CAMERA);
+        Doc().ApplyProperty(event, PROPERTY_EFFECT_TARGET, "NewCamera000");
+        Doc().PlaceEntity(event, 0, 0);
+        Doc().m_Scene.m_View.Frame.SetPosition(0, 500, 0);
+        Doc().m_Bridge.m_bCameraView = true;
+        Doc().SeekToCursor();
+        EXPECT_EQ(Doc().m_Scene.m_View.Frame.GetPosition().y, fHeight);
+    });
+}
+
 TEST_F(MovieTool, DeleteRemovesWhatTheTreeShowsAsChosen)
 {
     GuiProgram& program = *m_pProgram;
