@@ -205,20 +205,30 @@ LRESULT CWorkspacePaneView::OnRemoveElements(WPARAM pRemoved, LPARAM bOne)
 void CWorkspacePaneView::OnRemove()
 {
     CFXPropertyHost* pHost = GetHostOf(m_Tree.GetOnlySelected());
-    if (auto* pElement = dynamic_cast<CToolFXElement*>(pHost)) {
-        RemoveElement(pElement);
-    } else if (auto* pObject = dynamic_cast<CToolFXObject*>(pHost); CanRemove(pHost)) {
+    if (auto* pObject = dynamic_cast<CToolFXObject*>(pHost); pObject && CanRemove(pHost)) {
         SetCurrentHost(nullptr);
         Manager().RemoveEffectObject(pObject);
         OnRebuild(0, 0);
         SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_REBUILD);
+        return;
     }
+    for (CToolFXElement* pElement : GetSelectedElements())
+        RemoveElement(pElement);
+}
+
+std::vector<CToolFXElement*> CWorkspacePaneView::GetSelectedElements() const
+{
+    std::vector<CToolFXElement*> elements;
+    for (const HTREEITEM hItem : m_Tree.GetSelectedItems())
+        if (CToolFXElement* pElement = GetElementOf(hItem))
+            elements.push_back(pElement);
+    return elements;
 }
 
 /// The last effect object stays.
 bool CWorkspacePaneView::CanRemove(const CFXPropertyHost* pHost) const
 {
-    return pHost && (dynamic_cast<const CToolFXElement*>(pHost) || (Manager().GetObjectCount() > 1 && pHost->m_strName != FIRST_OBJECT));
+    return pHost && Manager().GetObjectCount() > 1 && pHost->m_strName != FIRST_OBJECT;
 }
 
 void CWorkspacePaneView::MoveSelected(bool bUp)
@@ -272,7 +282,8 @@ void CWorkspacePaneView::OnContextMenu(CWnd*, POINT point)
     CMenu menu;
     menu.LoadMenu(IDR_CONTEXT);
     CMenu* pPopup = menu.FindPopup("WorkSpace Context");
-    pPopup->EnableMenuItem(ID_REMOVE, CanRemove(GetHostOf(hItem)) ? MF_ENABLED : MF_GRAYED);
+    const bool bRemove = !GetSelectedElements().empty() || CanRemove(GetHostOf(hItem));
+    pPopup->EnableMenuItem(ID_REMOVE, bRemove ? MF_ENABLED : MF_GRAYED);
     for (const UINT nID : {ID_UP, ID_DOWN})
         pPopup->EnableMenuItem(nID, GetElementOf(hItem) ? MF_ENABLED : MF_GRAYED);
     if (point.x == -1 && point.y == -1) {   // by the keyboard

@@ -2,6 +2,7 @@
 #include "FXPropertyHost.h"
 #include "NotifyingControls.h"
 #include "PaneForm.h"
+#include <vector>
 
 class CToolFXElement;
 
@@ -33,7 +34,8 @@ private:
     CToolFXElement* GetElementOf(HTREEITEM hItem) const;
     void SetCurrentHost(CToolFXElement* pElement, int nPage = FXPAGE_OTHER);
     void RemoveElement(CToolFXElement* pElement);
-    bool CanRemove(const CFXPropertyHost* pHost) const;
+    std::vector<CToolFXElement*> GetSelectedElements() const;
+    bool CanRemove(const CFXPropertyHost* pHost) const;   // an effect object
     void MoveSelected(bool bUp);
 
     CTreeCtrlEx m_Tree;

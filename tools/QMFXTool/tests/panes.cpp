@@ -230,6 +230,17 @@ TEST_F(EffectTool, DeleteRemovesWhatIsSelectedWhereTheFocusIs)
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
+TEST_F(EffectTool, DeleteRemovesEachSelectedElement)
+{
+    Start("data\\FX\\fire.fxw");
+    const auto countElements = [] { return Manager().GetFirstEffectObject()->GetElementCount(); };
+    ASSERT_EQ(m_pProgram->Run(countElements), 2);
+    ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), "fire/blaze.tpf 0");
+    m_pProgram->Key(VK_DOWN, MK_SHIFT);
+    m_pProgram->Key(VK_DELETE);
+    EXPECT_EQ(m_pProgram->Run(countElements), 0);
+}
+
 TEST_F(EffectTool, TheWheelZoomsTheViewUnderTheMouse)
 {
     Start();
