@@ -206,6 +206,12 @@ bool CQmWorld::HasShortWay(const vector2& from, const vector2& to) const
     return ::HasShortWay([this](float x, float z) { return GetAttribute(x, z); }, from, to);
 }
 
+bool CQmWorld::IsWallBetween(const vector2& from, const vector2& to) const
+{
+    constexpr BYTE nHigh = GROUND_BLOCKED | GROUND_WALL;
+    return !::IsWayFree([this](float x, float z) { return BYTE(GetAttribute(x, z) & nHigh); }, from, to);
+}
+
 vector2 CQmWorld::GetNextPlace(const vector2& from, const vector2& to) const
 {
     return ::GetNextPlace([this](float x, float z) { return GetAttribute(x, z); }, from, to);

@@ -172,7 +172,8 @@ class BattleMelee : public CQmAIBuiltinFunction
     bool HasFreeWay(const CQmGameObject& enemy) const
     {
         const vector2 here = GetPlace(Subject()), there = GetPlace(enemy);
-        return GetDistance(here, there) <= float(Argument(ATTACK_DISTANCE)) || World().IsWayFree(here, there);
+        const bool bInReach = GetDistance(here, there) <= float(Argument(ATTACK_DISTANCE));
+        return bInReach ? !World().IsWallBetween(here, there) : World().IsWayFree(here, there);
     }
 
     bool CanReach(const CQmGameObject& enemy) const

@@ -14,6 +14,7 @@
 #include "QmTriggerAction.h"
 #include "QmWorld.h"
 #include "TWTriggerTypes.h"
+#include "TWGroundCell.h"
 #include "battlefield.h"
 #include "twclothobject.h"
 #include "twdiagnostics.h"
@@ -104,6 +105,28 @@ TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
     Run(200);
     EXPECT_GT(raider.m_nDeathCount, 0);
     EXPECT_GT(Hero().m_nOrb, 0);   // the orb has reached him
+}
+
+/// Men behind a palisade used to fall to whoever struck at it.
+TEST_F(Units, ABlowPassesAFenceButNoWall)
+{
+    const struct
+    {
+        GROUND_CELL between;
+        bool bHits;
+    } cases[] = {{GROUND_OPEN, true}, {GROUND_ROUGH, true}, {GROUND_BLOCKED, false}, {GROUND_WALL, false}};
+    Start();
+    for (const auto& c : cases) {
+        for (int nColumn = 45; nColumn < 55; ++nColumn)
+            SetCell(nColumn, 51, c.between);
+        Hero().PlaceOnWorld(5050, 5090);
+        CQmGameObject& raider = Make(RAIDER, ENEMIES, 5050, 5210);
+        Press('J', 10);
+        Run(80);
+        EXPECT_EQ(raider.m_nHP < raider.m_nMaxHP, c.bHits) << int(c.between);
+        raider.m_bDelete = true;
+        Run(2);
+    }
 }
 
 TEST_F(Units, EachBlowOfAQuickChainHits)
