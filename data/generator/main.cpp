@@ -16,7 +16,7 @@ int main(int argc, char** argv)
         const std::filesystem::path source = std::filesystem::absolute(argv[1]);
         std::filesystem::create_directories(std::filesystem::path(argv[2]) / "data/input");   // for recordings
         std::filesystem::current_path(argv[2]);
-        Output output(".", source);
+        Output output(std::filesystem::current_path(), source);
         Maker::MakeAll(source, output);
         output.Finish();
     } catch (const std::exception& error) {

@@ -39,18 +39,19 @@ bool HasChange(const std::filesystem::path& source, const std::filesystem::path&
 
 void NameOverwritten(const std::filesystem::path& source, const std::filesystem::path& folder, time_t lastBuild)
 {
-    // The reflog tells which commits were made here: others may use the same name.
+    // The reflog has each state of the sources. What leads to the next one is a fetch unless it is a commit; a rebase counts as one step.
     constexpr char szScript[] = R"(
-        {
-            git log -g --format='=%H %gs'
-            git -c core.quotePath=off log --no-merges --relative --name-only --format='/%H' "HEAD@{$2}..HEAD" -- .
-        } | awk '
-            /^=/ { if (/^=[^ ]* (commit|cherry-pick|revert|am)|\((pick|continue|reword|edit|squash|fixup)\)/) own[substr($1, 2)]; next }
-            /^\// { commit = substr($1, 2); next }
-            NF && !(commit in own) && !seen[$0]++ { print commit, $0 }' |
-        while read -r commit name; do
-            ! cmp -s "$name" "$1/$name" || git diff --quiet "$commit" -- "$name" ||
-                echo "copied over what others had changed, which \"git log -p\" shows; put that in again: data/$name"
+        git log -g --date=unix --format='%H %gd %gs' | awk -v built="$2" '
+            /^[^:]*\((start|pick|continue|reword|edit|squash|fixup)\):/ { next }
+            fetched { print fetched, $1 }
+            { fetched = / (commit|commit \(amend\)|cherry-pick|revert|am): / ? "" : $1 }
+            substr($2, 7) + 0 <= built { exit }' |
+        while read -r fetched before; do
+            git -c core.quotePath=off diff --relative --name-only "$before" "$fetched" -- . | sed "s/^/$fetched /"
+        done | awk '{ name = substr($0, length($1) + 2) } !seen[name]++' |
+        while read -r fetched name; do
+            ! cmp -s "$name" "$1/$name" || git diff --quiet "$fetched" -- "$name" ||
+                echo "copied over what others had changed; put that in again, as it shows: git log -p data/$name"
         done)";
     Ask(szScript, source, {std::filesystem::absolute(folder), std::to_string(lastBuild)});
 }

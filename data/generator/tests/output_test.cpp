@@ -110,7 +110,8 @@ TEST_F(StartFolder, GoesOnWithTheSourcesThatAChangeWasCommittedToBeforeOthersCha
 }
 
 // Two people change a line each. What one of them does: E edits the file of the start folder, C copies it to the sources, K commits,
-// M and R fetch what the other has done, by merging and rebasing, H puts the other's file into the sources by hand, B builds.
+// M and R fetch what the other has done, by merging and rebasing, H puts the other's file into the sources by hand, B builds. G: the
+// other fetches, and gives up his own line.
 TEST_F(StartFolder, LosesNoLineInAnyOrder)
 {
     const std::string base = "1\n2\n3\n4\n5\n", mine = "mine\n2\n3\n4\n5\n", theirs = "1\n2\n3\n4\ntheirs\n";
@@ -124,11 +125,12 @@ TEST_F(StartFolder, LosesNoLineInAnyOrder)
         {"ECKMB", both, both, "replaced"},        {"ECKRB", both, both, "replaced"},      {"ECBKRB", both, both, ""},
         {"ERCB", mine, mine, "copied over"},      {"MECKB", mine, mine, "copied over"},   {"RCB", base, base, "copied over"},
         {"ERB", theirs, mine, "changed, too"},    {"ECHB", theirs, mine, "changed, too"}, {"ECBHB", theirs, mine, "changed, too"},
-        {"ECBHBB", theirs, mine, "changed, too"},
+        {"ECBHBB", theirs, mine, "changed, too"}, {"ECBKGMB", mine, mine, ""},
     };
     for (const auto& c : cases) {
         const std::string steps = c.szSteps, source = steps + "/a.txt", made = steps + "/data/a.txt";
         const auto git = [&](const std::string& arguments) { return Git("-C " + steps + " " + arguments); };
+        const auto other = [&](const std::string& arguments) { return Git("-C other" + steps + " " + arguments); };
         std::string said;
         const auto build = [&] {
             testing::internal::CaptureStdout();
@@ -150,7 +152,8 @@ TEST_F(StartFolder, LosesNoLineInAnyOrder)
         if (bVersions) {
             EXPECT_TRUE(Git("clone -q " + steps + " other" + steps));
             Write("other" + steps + "/a.txt", theirs);
-            EXPECT_TRUE(Git("-C other" + steps + " commit -qam theirs"));
+            Write("other" + steps + "/b.txt", theirs);
+            EXPECT_TRUE(other("add .") && other("commit -qm theirs"));
         }
         for (const char cStep : steps) {
             switch (cStep) {
@@ -168,6 +171,10 @@ TEST_F(StartFolder, LosesNoLineInAnyOrder)
                 break;
             case 'R':
                 EXPECT_TRUE(git("pull -q --rebase ../other" + steps));
+                break;
+            case 'G':
+                EXPECT_TRUE(other("pull -q --no-rebase --no-commit ../" + steps) && other("checkout -q FETCH_HEAD -- a.txt") &&
+                            other("commit -qm joined"));
                 break;
             case 'H':
                 Write(source, theirs);
