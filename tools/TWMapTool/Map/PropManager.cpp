@@ -588,12 +588,18 @@ void TWPropManager::AssignFromMap(const std::vector<TWMapProp>& props, const std
 
 void TWPropManager::AssignProps(const std::vector<CTwMapProp>& props)
 {
+    std::vector<size_t> selected;   // they stay so when none came or went
+    for (size_t i = 0; i < m_Props.size() && m_Props.size() == props.size(); ++i)
+        if (IsSelected(m_Props[i].get()))
+            selected.push_back(i);
     ClearSelection();
     for (const auto& pProp : m_Props)
         Kernel().DeleteObject(pProp->nObject);
     m_Props.clear();
     for (const CTwMapProp& prop : props)
         RestoreProp(prop);
+    for (const size_t i : selected)
+        Select(m_Props[i].get());
 }
 
 /// What the map has stays in it, also when it cannot be drawn here.

@@ -989,6 +989,7 @@ TEST_F(MapTool, ControlAndShiftMoveTheNewPropOnly)
         for (const float x : {20050.0f, 26050.0f})
             Doc().m_Props.Place({x, 0, 20050});
         Doc().m_Props.SelectKind(-1);
+        Doc().CheckPoint(PART_PROP);
     });
     program.Command(ID_MODE_PROP);
     ClickAt(20050, 20050);
@@ -998,6 +999,8 @@ TEST_F(MapTool, ControlAndShiftMoveTheNewPropOnly)
         EXPECT_EQ(Doc().m_Props.GetProps().at(0)->x, 20050);
         EXPECT_NEAR(Doc().m_Props.GetProps().at(1)->x, 30050, 250);
     });
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_EQ(program.Run([] { return Doc().m_Props.GetSelection().size(); }), 2u);   // ready for another try
 }
 
 /// As older maps have them.
