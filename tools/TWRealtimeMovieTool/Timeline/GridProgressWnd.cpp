@@ -204,13 +204,18 @@ void CGridProgressWnd::OnLButtonDown(UINT, POINT point)
     if (place.nFrame == -1)
         return;
     const bool bAgain = place == m_Selected;
+    SelectPlace(place);
+    if (bAgain && GetSelectedSignal())
+        DragSignal(point);
+}
+
+void CGridProgressWnd::SelectPlace(const Place& place)
+{
     m_Selected = place;
     Invalidate(false);
     if (const TIMELINE_SIGNAL* pSignal = GetSelectedSignal()) {
         GetDoc().SelectSignal(*pSignal);
         SetFocus();   // the panes may have taken it
-        if (bAgain)
-            DragSignal(point);
     }
 }
 
@@ -247,7 +252,7 @@ void CGridProgressWnd::OnRButtonDown(UINT, POINT point)
     if (IsInside(GetMarkerRect(), point))
         return;
     if (const POINT cell = HitCell(point); cell.x != -1)
-        m_Selected = GetPlace(cell);
+        SelectPlace(GetPlace(cell));
     else
         PressTrack(point);
     Invalidate(false);

@@ -52,8 +52,9 @@ private:
         int nFrame = -1, nRow = -1;   // -1: none
         bool operator==(const Place&) const = default;
     };
-    Place GetPlace(POINT cell) const;   // on the page that is seen now
-    Place GetSelected() const;          // none while the user can't know of it
+    Place GetPlace(POINT cell) const;       // on the page that is seen now
+    void SelectPlace(const Place& place);   // the panes show what starts there
+    Place GetSelected() const;              // none while the user can't know of it
     const TIMELINE_SIGNAL* GetSignal(const Place& place) const;
     const TIMELINE_SIGNAL* GetSelectedSignal() const { return GetSignal(GetSelected()); }
     /// Where the record stands that was put there: another one may have its row.

@@ -327,6 +327,10 @@ TEST_F(MovieEdits, KeysMeanTheSelectedCellWhicheverStripHasTheFocus)
     program.Click(hSeconds, 20, 10);
     for (const UINT nKey : {UINT(VK_RIGHT), UINT('E')})
         program.Key(nKey);
+    program.Run([] { Doc().SelectEntity({}); });
+    program.Click(hFrames, Cell(4, 2).x, Cell(4, 2).y, MK_RBUTTON);
+    program.Key(VK_ESCAPE);
+    EXPECT_EQ(program.Run([] { return Doc().GetSelection().strName; }), "NewEffect000");
     const auto getStart = [] {
         const CRMEffect* pEvent = Movie().FindEffect("NewEffect000");
         return pEvent ? pEvent->nStartFrame : 0;
