@@ -141,7 +141,8 @@ void Output::Put(const std::string& name, const std::vector<BYTE>& bytes)
     }
     if (old && bNews && IsChanged(name) && IsShared(name)) {   // copied to the sources, which went on before a build saw it
         std::printf("replaced, since the sources had it and went on from there: %s\n", path.c_str());
-        m_Earlier[name] = {GetHash(*old)};
+        m_Earlier[name].insert(GetHash(*old));
+        m_Earlier[name].erase(ONLY_HERE);
     }
     if (old && IsChanged(name)) {
         std::printf("kept, since it was changed%s: %s\n", bNews ? SOURCE_CHANGED : "", path.c_str());

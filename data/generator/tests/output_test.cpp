@@ -66,6 +66,26 @@ TEST_F(StartFolder, TakesAFileOfTheSourcesBeforeTheOneThatIsMade)
     }
 }
 
+TEST_F(StartFolder, SaysOnceThatATextIsUnusedAlsoWhenTheSourcesGoOn)
+{
+    if (!Git("init -q"))
+        GTEST_SKIP() << "needs git";
+    const auto build = [this](const std::string& text) {
+        testing::internal::CaptureStdout();
+        Output output(Linux(""), Linux(""));
+        output.PutSource("data/a.txt", text);
+        output.PutText("data/a.txt", "made");
+        output.Finish();
+        return testing::internal::GetCapturedStdout().find("unused") != std::string::npos;
+    };
+    EXPECT_TRUE(build("first"));
+    Write("data/a.txt", "mine");
+    Write("a.txt", "mine");
+    EXPECT_TRUE(Git("add a.txt") && Git("commit -qm mine"));
+    EXPECT_FALSE(build("mine and theirs"));
+    EXPECT_EQ(Read("data/a.txt"), "mine and theirs");
+}
+
 TEST_F(StartFolder, TellsUntilBothAreTheSameThatTheSourceOfAChangedFileHasChanged)
 {
     EXPECT_EQ(Build({{"a.txt", "first"}}), "");
