@@ -142,10 +142,18 @@ TEST_F(StartFolder, LosesNoLineInAnyOrder)
         std::string source, made;
         const char* szSaid;
     } cases[] = {
-        {"ECKMB", both, both, "replaced"},        {"ECKRB", both, both, "replaced"},      {"ECBKRB", both, both, ""},
-        {"ERCB", mine, mine, "copied over"},      {"MECKB", mine, mine, "copied over"},   {"RCB", base, base, "copied over"},
-        {"ERB", theirs, mine, "changed, too"},    {"ECHB", theirs, mine, "changed, too"}, {"ECBHB", theirs, mine, "changed, too"},
-        {"ECBHBB", theirs, mine, "changed, too"}, {"ECBKGMB", mine, mine, ""},
+        {"ECKMB", both, both, "replaced"},
+        {"ECKRB", both, both, "replaced"},
+        {"ECBKRB", both, both, ""},
+        {"ERCB", mine, mine, "copied over"},
+        {"MECKB", mine, mine, "copied over"},
+        {"RCB", base, base, "copied over"},
+        {"ERB", theirs, mine, "changed, too"},
+        {"ECHB", theirs, mine, "changed, too"},
+        {"ECBHB", theirs, mine, "changed, too"},
+        {"ECBHBB", theirs, mine, "changed, too"},
+        {"ECBKGMB", mine, mine, ""},
+        {"ECRB", both, both, "replaced"},
     };
     for (const auto& c : cases) {
         const std::string steps = c.szSteps, source = steps + "/a.txt", made = steps + "/data/a.txt";
@@ -190,7 +198,7 @@ TEST_F(StartFolder, LosesNoLineInAnyOrder)
                 EXPECT_TRUE(git("pull -q --no-rebase --no-edit ../other" + steps));
                 break;
             case 'R':
-                EXPECT_TRUE(git("pull -q --rebase ../other" + steps));
+                EXPECT_TRUE(git("pull -q --rebase --autostash ../other" + steps));
                 break;
             case 'G':
                 EXPECT_TRUE(other("pull -q --no-rebase --no-commit ../" + steps) && other("checkout -q FETCH_HEAD -- a.txt") &&
