@@ -7,6 +7,7 @@
 #include <iterator>
 #include <sstream>
 #include <stdexcept>
+#include <utility>
 
 #include "TwLanguage.h"
 #include "maker.h"
@@ -23,6 +24,8 @@ namespace fs = std::filesystem;
 const char* const GENERATOR_FOLDERS[] = {"generator", "tests", "models", "skeletons", "motions", "effects", "pictures"};
 const char* const GENERATOR_FILES[] = {"CMakeLists.txt", "units.txt",    "props.txt",     "cameras.txt",
                                        "default.cam",    "Greyford.map", "Greyford.trig", "prop/SkinList.dat"};
+
+constexpr BYTE FIRST_OF_THREE = 0xE0;   // begins a letter of three bytes in UTF-8, as Korean and Japanese ones are
 
 bool IsGeneratorSource(const fs::path& name)
 {
@@ -41,17 +44,11 @@ int GetCodePage(const fs::path& name, const std::string& content)
     return bJapanese ? CP_JAPANESE : text.starts_with("text/ENG/") ? CP_WESTERN : CP_KOREAN;
 }
 
-/// The first line in UTF-8 that a text in a code page holds; 0: none. Read in the code page it would become other letters.
-int FindUtf8Line(const std::string& content, int nCodePage)
+/// Whether a line of a text in a code page is UTF-8. Read in the code page it would become other letters.
+bool IsUtf8Line(const std::string& line, int nCodePage)
 {
-    std::istringstream lines(content);
-    int nLine = 1;
-    for (std::string line; std::getline(lines, line); ++nLine) {
-        const std::string encoded = EncodeText(line, nCodePage);
-        if (IsUtf8(line) && encoded != line && ToUtf8(encoded, nCodePage) == line)
-            return nLine;
-    }
-    return 0;
+    const std::string encoded = EncodeText(line, nCodePage);
+    return IsUtf8(line) && encoded != line && ToUtf8(encoded, nCodePage) == line;
 }
 
 }
@@ -82,11 +79,22 @@ std::string ConvertForSources(const fs::path& name, const std::string& content)
     const int nCodePage = GetCodePage(name, content);
     if (!nCodePage || IsUtf8(content))
         return content;
-    if (const int nLine = FindUtf8Line(content, nCodePage))
-        throw std::runtime_error(name.string() + ", line " + std::to_string(nLine) + ": is UTF-8, but other lines are in code page " +
-                                 std::to_string(nCodePage) + "; save all as UTF-8");
-    const std::string text = ToUtf8(content, nCodePage);
-    return EncodeText(text, nCodePage) == content ? text : content;   // else it is no text, or has letters that only programs can write
+    // Version control may have brought lines of both together.
+    std::istringstream lines(content);
+    std::string text;
+    int nLine = 1;
+    for (std::string line; std::getline(lines, line); ++nLine) {
+        if (!IsUtf8Line(line, nCodePage)) {
+            const std::string saved = std::exchange(line, ToUtf8(line, nCodePage));
+            if (EncodeText(line, nCodePage) != saved)
+                return content;   // no text, or with letters that only programs can write
+        } else if (std::none_of(line.begin(), line.end(), [](char c) { return BYTE(c) >= FIRST_OF_THREE; })) {
+            throw std::runtime_error(name.string() + ", line " + std::to_string(nLine) + ": may be UTF-8 or in code page " +
+                                     std::to_string(nCodePage) + ", as other lines are; save all as UTF-8");
+        }
+        text += line + (lines.eof() ? "" : "\n");
+    }
+    return text;
 }
 
 std::string ConvertForPrograms(const fs::path& name, const std::string& content)

@@ -7,7 +7,8 @@
 /// What programs find in place of a hand-written file; the name is relative to the source folder.
 std::string ConvertForPrograms(const std::filesystem::path& name, const std::string& content);
 
-/// The UTF-8 of a text that a tool has saved in the code page of its language. One that holds both is refused.
+/// The UTF-8 of a text that a tool has saved in the code page of its language, also when only some lines are. Refused where a line may
+/// be either.
 std::string ConvertForSources(const std::filesystem::path& name, const std::string& content);
 
 /// Puts the hand-written files into the start folder. Those that the user has just copied to the sources are brought to UTF-8 there,

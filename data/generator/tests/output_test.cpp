@@ -298,7 +298,7 @@ TEST(SourceTexts, ReachProgramsInTheirCodePage)
         {"text/KOR/a_KOR.txt", korean, source, korean},
         {"text/KOR/a_KOR.txt", korean + "\n" + sword, source + "\n" + ToUtf8(sword), korean + "\n" + sword},
         {"text/KOR/a_KOR.txt", source + "\n" + sum, source + "\n" + sum, korean + "\n" + FromUtf8(sum)},
-        {"text/KOR/a_KOR.txt", korean + "\n" + source, {}, {}},
+        {"text/KOR/a_KOR.txt", korean + "\n" + source + "\n", source + "\n" + source + "\n", korean + "\n" + korean + "\n"},
         {"text/KOR/a_KOR.txt", korean + "\n" + sum, {}, {}},
         {"text/KOR/a_KOR.txt", source + "\xC3\xA9", source + "\xC3\xA9", {}},   // e with an accent
         {"text/JPN/a_JPN.txt", mountain, mountain, japanese},
