@@ -33,8 +33,10 @@ static CToolFXElement* GetSelectedEntry()
 
 std::unique_ptr<CGridItem> CFrameGridView::CreateItem()
 {
-    if (!m_bFilling && !GetSelectedEntry())
+    if (!m_bFilling && !GetSelectedEntry()) {
+        ShowMessage("Select one entry in the Particle List first. The new element will show it.");
         return nullptr;
+    }
     return std::make_unique<CFrameItem>();
 }
 

@@ -76,11 +76,13 @@ TEST_F(EffectTool, ElementsAreMadeFromTheListAndKeepRoomForTheirKeys)
 {
     Start("data\\FX\\fire.fxw");
     GuiProgram& program = *m_pProgram;
-    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Point Light/Point Light");
     const HWND hGrid = GetControl(ID_PANE_FRAME_CONTROL, IDC_GRID);
     auto* pGrid = GetView<CGridScrollView>(hGrid);
     ASSERT_TRUE(pGrid);
     const RECT above = program.Run([=] { return pGrid->GetItemRect(1); });
+    program.DoubleClick(hGrid, above.left + 105, above.bottom + 8);
+    EXPECT_EQ(program.Boxes().size(), 1u) << "says what to select";
+    ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Point Light/Point Light");
     program.DoubleClick(hGrid, above.left + 105, above.bottom + 8);
     ASSERT_EQ(program.Run([] { return Manager().GetFirstEffectObject()->GetElementCount(); }), 3);
     const auto getFrames = [] {
