@@ -175,6 +175,7 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
         FocusChanged(nMessage == WM_SETFOCUS);
         return 0;
     case WM_LBUTTONDOWN:
+        StopEditTimer();   // it was for the row that was clicked before
         SetFocus(GetHandle());
         if (!IsAlive())
             return 0;
@@ -218,6 +219,7 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
             DoubleClick(point);
         return 0;
     case WM_RBUTTONDOWN:
+        StopEditTimer();
         SetFocus(GetHandle());
         if (IsAlive())
             PressRight(point, UINT(wParam));
@@ -230,6 +232,7 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
         SetTop(m_nTop - GET_WHEEL_DELTA_WPARAM(wParam) * 3 / 120);
         return 0;
     case WM_KEYDOWN: {
+        StopEditTimer();
         const HWND hWnd = GetHandle();
         if (NotifyKey(UINT(wParam)) || !IsWindow(hWnd) || HandleKey(UINT(wParam)))
             return 0;

@@ -446,6 +446,18 @@ TEST(Tree, AsksAndTells)
     EXPECT_EQ(program.Run(TakeLog), (Log{"edit", "edit", "cancelled", "cancelled"}));
     EXPECT_EQ(program.Run([=] { return GetTreeItemText(hTree, hInner); }), "new");
 
+    // a second click edits the row, unless something else follows at once
+    constexpr DWORD nLongEnough = 600;
+    click(hInner);
+    click(hA);
+    Sleep(nLongEnough);
+    EXPECT_EQ(program.Run(TakeLog), Log());
+    click(hA);
+    Sleep(nLongEnough);
+    EXPECT_EQ(program.Run(TakeLog), Log{"edit"});
+    program.Key(VK_ESCAPE);
+    program.Run(TakeLog);
+
     const POINT from = Middle(program.Run([=] { return GetTreeItemRect(hTree, hB, true); }));
     program.Drag(hTree, {from, {from.x + 2, from.y}, {from.x + 20, from.y}});
     EXPECT_EQ(program.Run(TakeLog), (Log{"selecting B", "selected B", "drag"}));
