@@ -133,7 +133,7 @@ void GamePad::FindController()
     }
     for (int i = 0; !m_pController && i < SDL_NumJoysticks(); ++i) {
         const bool bTaken = SDL_GameControllerFromInstanceID(SDL_JoystickGetDeviceInstanceID(i)) != nullptr;
-        if (SDL_IsGameController(i) && !bTaken)
+        if (!bTaken && SDL_IsGameController(i))   // the second question takes long
             m_pController = SDL_GameControllerOpen(i);
     }
 }
