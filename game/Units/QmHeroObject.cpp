@@ -91,7 +91,7 @@ void CQmHeroObject::OnAnimationEnd()
         m_fFrame = m_fPrevFrame;   // who was struck in a jump doesn't run before he lands
         return;
     }
-    if (m_nAniType != ANI_FLINCH && m_Press && GetFrameCount() >= m_Press->nKeptUntil)   // who was struck had to wait
+    if (m_Press && GetFrameCount() >= m_Press->nKeptUntil)
         m_Press.reset();
     m_nLoopCount = 0;
     m_nButtonCount = {};
@@ -147,16 +147,16 @@ void CQmHeroObject::OnStick(const int* pStick)
     }
 }
 
-/// What is pressed just before the end of an animation is for the next one; who wants to dismount waits until his horse stands.
+/// What is pressed in the last half second of an animation is for the next one; who wants to dismount waits until his horse stands.
 void CQmHeroObject::OnButton(int nButton)
 {
-    constexpr int nJustBefore = 16, nUntilItStands = 60;
+    constexpr int nHalfSecond = 30, nUntilItStands = 60;
     if (nButton == BUTTON_CONFIRM && (IsClimbing() || (IsMounted() ? ClimbDown() : ClimbUp())))
         return;
     if (nButton == BUTTON_BACK && m_nOrbLevel > 0 && m_nOrbBurst <= 0)
         UseOrb();
     ++m_nButtonCount[nButton];
-    m_Press = {nButton, GetFrameCount() + (nButton == BUTTON_CONFIRM && IsMounted() ? nUntilItStands : nJustBefore)};
+    m_Press = {nButton, GetFrameCount() + (nButton == BUTTON_CONFIRM && IsMounted() ? nUntilItStands : nHalfSecond)};
 }
 
 // Riding

@@ -345,14 +345,16 @@ TEST_F(Units, WhatIsPressedWhileABlowOrADodgeEndsHappensNext)
     const struct
     {
         int nType, nIndex, nLength, nKey, nNext;
-    } cases[] = {{nDodge, 0, 30, 'J', nCut}, {nDodge, 0, 30, 'C', nDodge}, {nCut, 0, 40, 'K', nJump}, {nCut, 5, 50, 'J', nCut}};
+    } cases[] = {{nDodge, 0, 30, 'J', nCut}, {nDodge, 0, 30, 'C', nDodge}, {ANI_FLINCH, 0, 24, 'J', nCut},   {nCut, 0, 40, 'K', nJump},
+                 {nCut, 4, 60, 'K', nJump},  {nCut, 5, 50, 'J', nCut},     {ANI_GETS_UP, 0, 40, 'C', nDodge}};
     Start();
     for (const auto& c : cases) {
         Hero().ChangeAnimation(c.nType, c.nIndex, 0, true);
-        Run(c.nLength - 12);
+        Run(std::max(c.nLength - 28, 1));
         SetKeyDown(c.nKey, true);
-        Run(20);
+        Run(4);
         SetKeyDown(c.nKey, false);
+        Run(30);
         EXPECT_EQ(Hero().GetCurAniType(), c.nNext) << c.nType << ", " << c.nIndex << ", " << char(c.nKey);
         EXPECT_EQ(Hero().GetCurAniIndex(), 0);
         Run(100);
