@@ -146,9 +146,9 @@ class BattleMelee : public CQmAIBuiltinFunction
         const int nReach = Argument(ATTACK_DISTANCE);
         const float fDistance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
         const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach;
-        const bool bMeetsRider = MeetRider(*pEnemy, nType);
-        const bool bWalks = !bMeetsRider && (!bInReach || HasMissed() || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
-        const bool bStruck = bMeetsRider || (!bWalks && bInReach && Strike(nType, fDistance, pEnemy->IsMounted()));
+        const bool bMeetsHim = MeetRunner(*pEnemy, nType);
+        const bool bWalks = !bMeetsHim && (!bInReach || HasMissed() || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
+        const bool bStruck = bMeetsHim || (!bWalks && bInReach && Strike(nType, fDistance, pEnemy->IsMounted()));
         if (bWalks)
             m_nMisses = 0;
         else if (bStruck)
@@ -212,17 +212,18 @@ class BattleMelee : public CQmAIBuiltinFunction
         return pNearest || nUnreachable == 0;
     }
 
-    /// Strikes, also out of his walk, at a rider who comes and will be there when the blow falls. false: he waits for a better moment.
-    bool MeetRider(const CQmGameObject& enemy, int nType)
+    /// Strikes, also out of his walk, at a rider or hero who comes and will be there when the blow falls. false: he waits for a better
+    /// moment.
+    bool MeetRunner(const CQmGameObject& enemy, int nType)
     {
         constexpr float fUpdatesToBlow = 20, fTowards = 0.7f;
         const CQmGameObject* pHorse = ToUnit(enemy.m_Horse);
-        if (!pHorse || (nType != STAND && nType != WALK && nType != RUN))
+        if ((!pHorse && enemy.m_nUnitKind != UNIT_HERO) || (nType != STAND && nType != WALK && nType != RUN))
             return false;
-        const D3DXVECTOR3 way = Subject().m_vAnchorPos - enemy.m_vAnchorPos, move = pHorse->m_vMove;
+        const D3DXVECTOR3 way = Subject().m_vAnchorPos - enemy.m_vAnchorPos, move = pHorse ? pHorse->m_vMove : enemy.m_vMove;
         const float fDistance = std::hypot(way.x, way.z), fSpeed = std::hypot(move.x, move.z);
         const bool bComes = way.x * move.x + way.z * move.z > fDistance * fSpeed * fTowards;
-        return bComes && std::abs(fDistance - fSpeed * fUpdatesToBlow) < float(Argument(ATTACK_DISTANCE)) && BeginBlow(true);
+        return bComes && std::abs(fDistance - fSpeed * fUpdatesToBlow) < float(Argument(ATTACK_DISTANCE)) && BeginBlow(pHorse != nullptr);
     }
 
     /// true: it has struck. bAtOnce: the enemy is gone in a moment.

@@ -738,6 +738,30 @@ TEST_F(Throng, FootSoldiersStrikeAtRidersWhoPassThem)
     EXPECT_GT(nBlows, 10);
 }
 
+/// He used to run to and fro through them for a minute without a scratch.
+TEST_F(Throng, FootSoldiersStrikeAtAHeroWhoRunsThroughThem)
+{
+    constexpr int nLeg = 240;   // updates
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    m_Map.m_vecTroop[0].x0 = m_Map.m_vecTroop[0].x1 = m_Map.m_vecTroop[0].z0 = m_Map.m_vecTroop[0].z1 = 12000;
+    AddTroop("Hillmen", RAIDER, ENEMIES, 12000, 13500).nTroopAI = 1;
+    Start();
+    SetInputActive(true);
+    CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    hero.m_nHP = hero.m_nMaxHP = 1000000;
+    int nBlows = 0;
+    for (int i = 0; i < 60 * 60; ++i) {
+        SetKeyDown('W', i / nLeg % 2 == 0);
+        SetKeyDown('S', i / nLeg % 2 == 1);
+        const int nHealth = hero.m_nHP;
+        Run(1);
+        nBlows += hero.m_nHP < nHealth;
+    }
+    SetKeyDown('S', false);
+    SetInputActive(false);
+    EXPECT_GT(nBlows, 5);
+}
+
 /// Each draw for a blow used to come more seldom far from the camera, but the pauses between blows were the same: so others won.
 TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
 {
