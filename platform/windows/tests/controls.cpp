@@ -18,6 +18,7 @@ std::map<int, LRESULT> g_Answers;
 void LogNotices()
 {
     g_Answers.clear();
+    g_Log.clear();   // of the test before
     g_OnMessage = [](HWND, UINT nMessage, WPARAM wParam, LPARAM lParam, LRESULT* pResult) {
         if (nMessage == WM_COMMAND) {
             static const std::map<int, const char*> names = {{EN_UPDATE, "update"}, {EN_CHANGE, "change"}, {EN_SELCHANGE, "selection"}};
