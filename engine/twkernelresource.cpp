@@ -33,14 +33,6 @@ constexpr char NO_MESH_SLOT[] = "0 && \"No find mesh slot!!\"";
 constexpr char NO_ANI_SLOT[] = "0 && \"No find ani slot!\"";
 constexpr char NO_GROUP_SLOT[] = "0 && \"No find particle group slot!\"";
 
-/// Tells the user when the file is missing.
-bool CheckFile(const CTwFileData& file, const char* szPath)
-{
-    if (!file)
-        TwConsolePrint("%s File Not Found", szPath);
-    return bool(file);
-}
-
 /// Notes in the memory log how much memory a load takes, from its start to its end.
 class LoadingStep
 {
@@ -100,6 +92,7 @@ void CTwKernel::FlushResources()
     FlushAnis();
     FlushVertexDeclarations();
     m_OtherFiles.clear();
+    TwReadFilesAnew();
 }
 
 void CTwKernel::NoteOtherFile(const std::string& path, const char* szLoaded)
@@ -148,7 +141,7 @@ int CTwKernel::LoadMeshFile(int nSlot, const char* szFile)
 {
     const std::string fullName = GetFullName(szFile);
     const CTwFileData file(fullName.c_str());
-    if (!CheckFile(file, fullName.c_str()))
+    if (!file)
         return -1;
     auto* pMesh = new CTwMesh;
     pMesh->SetName(fullName.c_str());
@@ -226,12 +219,12 @@ int CTwKernel::LoadAni(int nSlot, const char* szFile, bool bRoot)
     }
     const LoadingStep log(std::string("Load Ani ") + szFile);
     const CTwFileData file(fullName.c_str());
-    if (!CheckFile(file, fullName.c_str()))
+    if (!file)
         return -1;
     auto pAni = std::make_unique<CTwAni>();
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     if (!pAni->Load(&stream, bRoot)) {
-        TwDebugPrint("Load ani fail %s\n", szFile);
+        TwTellFile("Load ani fail %s", fullName.c_str());
         return -1;
     }
     pAni->SetPath(fullName.c_str());
@@ -301,7 +294,7 @@ int CTwKernel::LoadMaterial(const char* szFile, bool bBind)
     const std::string fullName = GetFullName(szFile);
     auto pMaterial = std::make_unique<CTwMaterial>();
     if (pMaterial->Load(fullName.c_str(), bBind) != 0) {
-        TwDebugPrint("File [%s] Failed Compile Effect File!!\n", fullName.c_str());
+        TwTellFile("File [%s] Failed Compile Effect File!!", fullName.c_str());
         return -1;
     }
     m_pMaterialList[nSlot] = pMaterial.release();
@@ -434,8 +427,10 @@ int CTwKernel::LoadTextureFile(const char* szFile, const std::string& fullName, 
 {
     static constexpr struct
     {
-        const char *szLog, *szKind;
-    } texts[] = {{"Load Texture : ", ""}, {"Load cube texture : ", "Cube "}, {"Load volume texture : ", "Volume "}};
+        const char *szLog, *szFailure;
+    } texts[] = {{"Load Texture : ", "%s Texture File Not Found!!"},
+                 {"Load cube texture : ", "%s Cube Texture File Not Found!!"},
+                 {"Load volume texture : ", "%s Volume Texture File Not Found!!"}};
 
     const int nSlot = FindEmptyTextureSlot();
     if (!TwAssert(nSlot != -1, "nIndex!=-1"))
@@ -443,7 +438,7 @@ int CTwKernel::LoadTextureFile(const char* szFile, const std::string& fullName, 
     const LoadingStep log(std::string(texts[nType].szLog) + szFile);
     auto pTexture = std::make_unique<CTwTexture>();
     if (FAILED(pTexture->Load(m_pDevice.get(), fullName.c_str(), nType, nUsage))) {
-        TwDebugPrint("%s %sTexture File Not Found!!\n", fullName.c_str(), texts[nType].szKind);
+        TwTellFile(texts[nType].szFailure, fullName.c_str());
         return -1;
     }
     m_pTextureList[nSlot] = pTexture.release();
@@ -581,19 +576,17 @@ int CTwKernel::LoadSkin(int nSlot, const char* szFile)
     const std::string fullName = GetFullName(szFile);
     const LoadingStep log(std::string("Load skin ") + szFile);
     const CTwFileData file(fullName.c_str());
-    if (!CheckFile(file, fullName.c_str()))
+    if (!file)
         return -1;
     // What the skin names lies beside it.
     PushDirectoryOfFile(fullName.c_str());
     auto pSkin = std::make_unique<CTwSkin>();
+    pSkin->SetName(fullName.c_str());
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     const int nResult = pSkin->Load(&stream);
     PopDirectory();
-    if (nResult == -1) {
-        TwDebugPrint("Load skin fail %s\n", szFile);
+    if (nResult == -1)
         return -1;
-    }
-    pSkin->SetName(fullName.c_str());
     pSkin->m_nMemory = int(nAvailable - GetFreeMemory());
     m_pSkinList[nSlot] = pSkin.release();
     return nSlot;
@@ -711,7 +704,7 @@ int CTwKernel::LoadParticleGroup(int nSlot, const char* szFile)
     }
     const LoadingStep log(std::string("Load particle : ") + szFile);
     const CTwFileData file(fullName.c_str());
-    if (!CheckFile(file, fullName.c_str()))
+    if (!file)
         return -1;
     auto pGroup = std::make_unique<CTwParticleGroup>();
     pGroup->SetFileName(fullName.c_str());
@@ -720,7 +713,7 @@ int CTwKernel::LoadParticleGroup(int nSlot, const char* szFile)
     const int nResult = pGroup->Load(&stream);
     PopDirectory();
     if (!nResult) {
-        TwDebugPrint("%s is no particle file\n", fullName.c_str());
+        TwTellFile("%s is no particle file", fullName.c_str());
         return -1;
     }
     m_ParticleGroupList[place.nSlot] = pGroup.release();
@@ -750,7 +743,7 @@ int CTwKernel::ReloadParticleGroup(int nSlot)
         return -1;
     const std::string path = pGroup->GetPath();
     const CTwFileData file(path.c_str());
-    if (!CheckFile(file, path.c_str()))
+    if (!file)
         return -1;
     PushDirectoryOfFile(path.c_str());
     CTwMemoryStream stream(file.GetData(), file.GetSize());

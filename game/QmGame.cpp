@@ -18,6 +18,7 @@
 #include "QmTroopObject.h"
 #include "QmUnitAI.h"
 #include "QmWorld.h"
+#include "TWMapReport.h"
 #include "TokenList.h"
 #include "TwUiGDISkin.h"
 #include "TwUiGameView.h"
@@ -60,8 +61,10 @@ bool ReadParticleList()
     const CTwFolder particles("Particle");
     for (auto token = list.begin(); token != list.end();) {
         const CToken& slot = *token++;
-        if (!TwAssert(slot.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()"))
+        if (!TwAssert(slot.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()")) {
+            TwTellFile("%s is damaged.", (folder + "ParticleList.txt").c_str());
             break;
+        }
         Kernel().LoadParticleGroup(slot.GetInteger(), (token++)->GetString());
     }
     return true;
@@ -93,6 +96,7 @@ struct CQmGame::Services
 CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Services>())
 {
     g_bFrameSkip = bFrameSkip;
+    g_pfnMapReport = [](const char* szText) { CQmInterfaceManager::GetInstance()->ShowNotice(szText); };
     Kernel().Initialize(hWnd, WIDTH, HEIGHT, true, false);
     Kernel().SetInstancingEnable(true);
     CTwDebugConsole::GetInstance()->Init(Kernel().GetDevice());
@@ -102,7 +106,7 @@ CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Serv
         CTwFileStream stream(Kernel().GetFullName("sox\\chardata.sox"));
         m_pServices->Units.Load(stream);
         if (m_pServices->Units.GetCount() == 0)
-            TwConsolePrint("The unit table sox\\chardata.sox cannot be read.");
+            TwTellFile("The unit table %s cannot be read.", Kernel().GetFullName("sox\\chardata.sox"));
     }
     ReadParticleList();
     Kernel().CreateUI();

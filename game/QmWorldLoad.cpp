@@ -347,8 +347,7 @@ bool CQmWorld::LoadLightSets(const char* szFile)
     const std::string list = FullName(szFile), unread = ReadLightSets(list.c_str(), m_vecLightSet);
     if (unread.empty())
         return true;
-    if (TwAssert(unread != list, "0 && \"Lightset file can't load\""))
-        TwConsolePrint("The light set %s cannot be read.", unread.c_str());
+    TwTellFile("The light set %s cannot be read.", unread.c_str());
     return false;
 }
 

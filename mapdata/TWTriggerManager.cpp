@@ -49,10 +49,8 @@ void TWTriggerManager::ResetEvents()
 bool TWTriggerManager::LoadBinary(const char* szPath)
 {
     const CTwFileData file(szPath);
-    if (!file) {
-        TwDebugPrint("%s load fail\n", szPath);
+    if (!file)
         return false;
-    }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     TWTriggerManager loaded(false);
     if (!loaded.Parse(stream)) {

@@ -24,14 +24,12 @@ constexpr int SELECTORS = 8;
 bool ReadFileWith(const char* szPath, const std::function<bool(CTwDataStream&)>& read)
 {
     const CTwFileData file(szPath);
-    if (!file) {
-        TwConsolePrint("%s File Not Found!!!", szPath);
+    if (!file)
         return false;
-    }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     if (read(stream))
         return true;
-    TwConsolePrint("%s is damaged", szPath);
+    TwTellFile("%s is damaged", szPath);
     return false;
 }
 

@@ -56,7 +56,7 @@ CQmSOXFile::CQmSOXFile(const char* szPath)
 {
     CTwFileStream stream(szPath);
     if (stream.IsValid() && !Load(stream))
-        TwDebugPrint("%s is damaged\n", szPath);
+        TwTellFile("%s is damaged", szPath);
 }
 
 CQmSOXFile::CQmSOXFile(CTwDataStream& stream) { Load(stream); }

@@ -23,8 +23,10 @@ HRESULT OpenIncludeFile(const std::string& path, const void** ppData, UINT* pByt
     *ppData = nullptr;
     *pBytes = 0;
     CTwFileStream stream(path.c_str());
-    if (!TwAssert(stream.IsValid(), "Invalid File Open!!"))
+    if (!stream.IsValid()) {
+        TwTellFile("%s File Not Found", path.c_str());
         return E_FAIL;
+    }
     const DWORD nSize = stream.GetSize();
     void* pData = malloc(nSize + 1);
     if (nSize && stream.Read(pData, nSize, 0) != nSize) {
@@ -275,7 +277,7 @@ IDirect3DTexture9* C3DDevice::LoadTexture(const char* szFile, DWORD nUsage, int*
     if (pRule == &rules[0]) {
         nLevels = ReadDDSLevels(szFile);
         if (nLevels < 0) {
-            TwConsolePrint("%s File Not Found", szFile);
+            TwTellFile("%s File Not Found", szFile);
             return nullptr;
         }
     }

@@ -39,15 +39,13 @@ int CTwFXTemplate::LoadFromFile(const char* szFile)
 {
     void* pData;
     DWORD nSize;
-    if (FAILED(LoadFile(szFile, &pData, &nSize))) {
-        TwConsolePrint("%s File Not Found", szFile);
+    if (FAILED(LoadFile(szFile, &pData, &nSize)))
         return 0;
-    }
     CTwMemoryStream stream(pData, nSize);
     const int nLoaded = LoadFromStream(&stream);
     TwFreeFileData(pData);
     if (!nLoaded)
-        TwDebugPrint("Load FX fail %s\n", szFile);
+        TwTellFile("Load FX fail %s", szFile);
     return nLoaded;
 }
 

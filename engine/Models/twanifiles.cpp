@@ -29,10 +29,8 @@ int SaveTo(const char* szPath, Write write)
 int CTwAni::LoadFile(const char* szPath, bool bRoot)
 {
     const CTwFileData file(szPath);
-    if (!file) {
-        TwConsolePrint("%s File Not Found", szPath);
+    if (!file)
         return 0;
-    }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     return Load(&stream, bRoot);
 }

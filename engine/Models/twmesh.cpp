@@ -77,7 +77,7 @@ int CTwMesh::Load(CTwDataStream* pStream)
 {
     TwMeshFile file;
     if (!file.Read(pStream)) {
-        TwDebugPrint("Load mesh fail %s\n", m_Name.c_str());
+        TwTellFile("Load mesh fail %s", m_Name.c_str());
         return 0;
     }
     Clear();
@@ -132,10 +132,8 @@ void CTwMesh::AddSubMesh(const TwSubMeshData& data)
 int CTwMesh::LoadFile()
 {
     const CTwFileData file(m_Name.c_str());
-    if (!file) {
-        TwConsolePrint("%s File Not Found", m_Name.c_str());
+    if (!file)
         return -1;
-    }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     return Load(&stream);
 }
@@ -143,10 +141,8 @@ int CTwMesh::LoadFile()
 bool CTwMesh::Save(const char* szFile)
 {
     const CTwFileData file(szFile);
-    if (!file) {
-        TwConsolePrint("%s File Not Found", szFile);
+    if (!file)
         return false;
-    }
     CTwMemoryStream stream(file.GetData(), file.GetSize());
     stream.Seek(int(m_nBoxOffset), 0);
     stream.Write(&m_Box.vMin, 12, 4);

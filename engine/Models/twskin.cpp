@@ -29,8 +29,12 @@ TwSkinSubMeshInfo::~TwSkinSubMeshInfo() = default;
 int CTwSkin::Load(CTwDataStream* pStream)
 {
     TwSkinFile file;
-    if (!TwAssert(pStream, "pStream") || !file.Read(pStream))
+    if (!TwAssert(pStream, "pStream"))
         return -1;
+    if (!file.Read(pStream)) {
+        TwTellFile("Load skin fail %s", m_Name.c_str());
+        return -1;
+    }
     Clear();
     m_MeshFile = file.MeshFile;
     m_nMesh = Kernel().LoadMesh(-1, m_MeshFile.c_str());

@@ -1,4 +1,5 @@
 #include "twdiagnostics.h"
+#include "printtotext.h"
 #include "winfile.h"
 #include "winpath.h"
 #include "winsystem.h"
@@ -10,6 +11,7 @@
 #include <set>
 #include <string>
 #include <sys/stat.h>
+#include <utility>
 
 void (*g_pfnConsoleLine)(const char*) = nullptr;
 
@@ -21,6 +23,9 @@ struct Reports
     std::mutex mutex;
     std::set<std::pair<std::string, unsigned>> places;
     char text[512] = "";
+    std::set<std::string> files;   // told of, in small letters
+    std::vector<std::string> toldFiles;
+    bool bHasToldFiles = false;
 };
 
 Reports& GetReports()
@@ -61,8 +66,12 @@ void TwClearAssertText() { GetReports().text[0] = 0; }
 
 void TwResetAsserts()
 {
-    const std::lock_guard lock(GetReports().mutex);
-    GetReports().places.clear();
+    Reports& reports = GetReports();
+    const std::lock_guard lock(reports.mutex);
+    reports.places.clear();
+    reports.files.clear();
+    reports.toldFiles.clear();
+    reports.bHasToldFiles = false;
     TwClearAssertText();
 }
 
@@ -105,6 +114,35 @@ void TwConsolePrint(const char* szFormat, ...)
     if (g_pfnConsoleLine)
         g_pfnConsoleLine(szText);
 }
+
+void TwTellFile(const char* szFormat, const char* szPath)
+{
+    Reports& reports = GetReports();
+    std::string name = szPath;
+    _strlwr(name.data());
+    {
+        const std::lock_guard lock(reports.mutex);
+        if (!reports.files.insert(name).second)
+            return;
+        reports.toldFiles.push_back(szPath);
+        reports.bHasToldFiles = true;
+    }
+    TwConsolePrint("%s", PrintToText(szFormat, szPath).c_str());
+}
+
+void TwReadFilesAnew()
+{
+    const std::lock_guard lock(GetReports().mutex);
+    GetReports().files.clear();
+}
+
+std::vector<std::string> TwTakeToldFiles()
+{
+    const std::lock_guard lock(GetReports().mutex);
+    return std::exchange(GetReports().toldFiles, {});
+}
+
+bool TwHasToldFiles() { return GetReports().bHasToldFiles; }
 
 int TwLogToFile(const char* szPath, const char* szFormat, ...)
 {

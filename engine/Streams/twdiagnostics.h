@@ -4,6 +4,8 @@
 
 #include <cstdarg>
 #include <source_location>
+#include <string>
+#include <vector>
 
 void TwReportAssert(const char* szText, std::source_location where);
 
@@ -20,7 +22,7 @@ inline bool TwAssert(bool ok, const char* szText, std::source_location where = s
 const char* TwGetAssertText();
 void TwClearAssertText();
 
-/// Empties the text and lets every place report again.
+/// Empties the text and lets every place, and every file, report again.
 void TwResetAsserts();
 
 // What went wrong goes to the debug output, cut to 1023 characters when formatted.
@@ -34,6 +36,12 @@ void TwTrace(const char* szFormat, ...) __attribute__((format(printf, 1, 2)));
 /// Sends a message to the debug output and shows it on the program's console, which sets the function below if there is one.
 void TwConsolePrint(const char* szFormat, ...) __attribute__((format(printf, 1, 2)));
 extern void (*g_pfnConsoleLine)(const char* szText);
+
+/// Tells on the console of a file that is missing or damaged: once for each, whoever needs it, until they are read anew.
+void TwTellFile(const char* szFormat, const char* szPath) __attribute__((format(printf, 1, 0)));
+void TwReadFilesAnew();
+std::vector<std::string> TwTakeToldFiles();   // since the last call
+bool TwHasToldFiles();                        // since the program's start
 
 /// Appends a line with the time in milliseconds to a text file. 0: the file cannot be opened.
 int TwLogToFile(const char* szPath, const char* szFormat, ...) __attribute__((format(printf, 2, 3)));

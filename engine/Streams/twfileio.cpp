@@ -41,13 +41,13 @@ struct FileCloser
 };
 using OpenedFile = std::unique_ptr<void, FileCloser>;
 
-/// Null when the file does not open, which is traced.
+/// Null when the file does not open, which is told.
 OpenedFile Open(const char* szPath, DWORD nAccess, DWORD nCreation)
 {
     const HANDLE hFile = TwCreateFile(szPath, nAccess, 0, nullptr, nCreation, FILE_ATTRIBUTE_NORMAL, nullptr);
     if (hFile != INVALID_HANDLE_VALUE)
         return OpenedFile(hFile);
-    TwDebugPrint("Unable to open file %s\n", szPath);
+    TwTellFile("Unable to open file %s", szPath);
     return nullptr;
 }
 

@@ -94,7 +94,7 @@ void CQmCameraObject::LoadFlights()
     NoteFile(file.c_str(), bLoaded);
     if (!bLoaded) {
         if (TwFileExists(file.c_str()))
-            TwConsolePrint("%s is damaged.", CAMERA_FILE);   // it may still be mended
+            TwTellFile("%s is damaged.", file.c_str());   // it may still be mended
         else
             TwAssert(m_pEventCamera->Save(file.c_str()), "0");
     }

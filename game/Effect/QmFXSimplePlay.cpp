@@ -53,7 +53,7 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
     for (auto token = list.begin(); token != list.end();) {
         const CToken& number = *token++;
         if (!TwAssert(number.IsInteger(), "itr->IsInteger()") || !TwAssert(token != list.end() && token->IsString(), "itr->IsString()")) {
-            TwConsolePrint("The effect list %s is damaged.", szFile);
+            TwTellFile("The effect list %s is damaged.", (folder + szFile).c_str());
             return;
         }
         const int nSlot = number.GetInteger();

@@ -90,6 +90,11 @@ void CQmCaption::AddNotice(const char* szText)
         m_Notices.push_back({text, int(GetReadingTime(int(strlen(szText))) * nSecond)});
 }
 
+bool CQmCaption::IsInNotices(const std::string& name) const
+{
+    return std::ranges::any_of(m_Notices, [&](const Notice& notice) { return notice.Text.find(name) != std::string::npos; });
+}
+
 /// Not in the camera's editor, which has its own lines there.
 bool CQmCaption::IsCaptionSeen() const
 {

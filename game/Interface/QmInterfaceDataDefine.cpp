@@ -98,7 +98,7 @@ bool CQmUVTable::Load(const char* szName)
     while (!reader.IsAtEnd()) {
         const CQmUVItem item = reader.ReadItem();
         if (reader.IsFailed()) {
-            TwConsolePrint("The table %sUV.txt is damaged.", szName);
+            TwTellFile("The table %s is damaged.", kernel.GetFullName((name + "UV.txt").c_str()));
             return false;
         }
         m_UVList.push_back(item);

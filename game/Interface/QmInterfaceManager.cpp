@@ -164,8 +164,29 @@ void CQmInterfaceManager::Release()
         g_TextTable->EndStage();
 }
 
+/// Names the files that could not be read since the last call, in a battle.
+void CQmInterfaceManager::NameBrokenFiles()
+{
+    constexpr int nMostNames = 4;   // which a line holds
+    CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
+    if (!pCaption)
+        return;
+    std::string names;
+    int nNames = 0;
+    for (const std::string& path : TwTakeToldFiles()) {
+        const std::string name = TwGetFileName(path.c_str());
+        if (!pCaption->IsInNotices(name) && ++nNames <= nMostNames)
+            names += (nNames > 1 ? ", " : "") + name;
+    }
+    if (nNames > nMostNames)
+        names += " and " + std::to_string(nNames - nMostNames) + " more";
+    if (nNames > 0)
+        pCaption->AddNotice(("These files cannot be read:\n" + names).c_str());
+}
+
 void CQmInterfaceManager::Update()
 {
+    NameBrokenFiles();
     for (int nPlayer = 0; nPlayer < PLAYERS; ++nPlayer) {
         if (m_nPad[nPlayer] == -1)
             continue;

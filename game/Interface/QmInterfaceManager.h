@@ -56,6 +56,7 @@ private:
     static constexpr int SLOTS = 64;
     static constexpr int PLAYERS = 2;
 
+    void NameBrokenFiles();
     int FindFreeSlot() const;                                          // -1: none
     int Add(std::unique_ptr<CQmInterfaceObject> pObject, int nSlot);   // sets it up; returns the slot
     template <class T>

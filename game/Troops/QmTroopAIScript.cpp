@@ -27,7 +27,8 @@ public:
         : m_Tokens(tokens), m_Definitions(definitions), m_Token(tokens.begin())
     {}
 
-    void ReadFile()
+    /// false: there are mistakes in it.
+    bool ReadFile()
     {
         for (; m_Token != m_Tokens.end(); ++m_Token) {
             if (m_Token->GetType() != CToken::KEYWORD || m_Token->IsKeyword("define"))
@@ -39,8 +40,9 @@ public:
             ++m_Token;
             ReadDefinition();
             if (m_Token == m_Tokens.end())
-                return;
+                break;
         }
+        return m_bSound;
     }
 
 private:
@@ -55,7 +57,7 @@ private:
         while (!AtEnd() && !m_Token->IsKeyword("AIDefEnd"))
             ReadCommand(*definition);
         if (AtEnd())
-            TwAssert(false, "\"AIDefEnd\" is missing");
+            m_bSound = TwAssert(false, "\"AIDefEnd\" is missing");
         else
             m_Definitions.push_back(std::move(definition));
     }
@@ -118,19 +120,17 @@ private:
 
     bool ReadKeyword(const char* szText)
     {
-        if (AtEnd() || !m_Token->IsKeyword(szText)) {
-            TwAssert(false, "0");
-            return false;
-        }
+        if (AtEnd() || !m_Token->IsKeyword(szText))
+            return m_bSound = TwAssert(false, "0");
         ++m_Token;
         return true;
     }
 
     /// The report tells the place in the code, the trace that in the script.
-    void Report(const char* szText) const
+    void Report(const char* szText)
     {
         TwDebugPrint("Troop AI: %s\n", m_Tokens.GetTokenText(m_Token).c_str());
-        TwAssert(false, szText);
+        m_bSound = TwAssert(false, szText);
     }
 
     bool AtEnd() const { return m_Token == m_Tokens.end(); }
@@ -138,6 +138,7 @@ private:
     const CTokenList& m_Tokens;
     TROOP_AI_DEFINITIONS& m_Definitions;
     CTokenList::const_iterator m_Token;
+    bool m_bSound = true;
 };
 
 }
@@ -152,6 +153,7 @@ bool LoadTroopAIScript(const char* szFile, TROOP_AI_DEFINITIONS& definitions)
     CTokenList tokens;
     if (!TwAssert(parser.ParseScript(scripts.c_str(), szFile, folder.c_str(), tokens), "0"))
         return false;
-    Reader(tokens, definitions).ReadFile();
+    if (!Reader(tokens, definitions).ReadFile())
+        TwTellFile("%s has mistakes.", (scripts + szFile).c_str());
     return true;
 }

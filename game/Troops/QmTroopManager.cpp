@@ -253,7 +253,7 @@ static bool IsWeapon(const ASData::PartList& part)
     return bBySignal && part.nGroup == PARTS_SHOWN && part.nKind == PART_RIGID;
 }
 
-/// Why the skin cannot be loaded: its mesh, or the file itself.
+/// Why the skin cannot be loaded: its mesh, an effect, or the file itself.
 static std::string FindBroken(const std::string& skin)
 {
     CTwFileStream stream(Kernel().GetFullName(skin.c_str()));
@@ -263,7 +263,15 @@ static std::string FindBroken(const std::string& skin)
     const std::string mesh = skin.substr(0, skin.rfind('\\') + 1) + file.MeshFile;
     const int nMesh = Kernel().LoadMesh(-1, mesh.c_str());
     Kernel().DeleteMesh(nMesh);
-    return nMesh == -1 ? mesh : skin;
+    if (nMesh == -1)
+        return mesh;
+    for (const TwSkinFileSubMesh& subMesh : file.SubMeshes) {
+        const int nMaterial = Kernel().LoadMaterial((Kernel().GetDataPath() + subMesh.EffectFile).c_str(), false);
+        Kernel().ReleaseMaterial(nMaterial);
+        if (nMaterial == -1)
+            return "Material\\" + subMesh.EffectFile;
+    }
+    return skin;
 }
 
 const std::vector<std::string>& CQmTroopManager::GetMissingFiles(int nUnit)
@@ -274,8 +282,8 @@ const std::vector<std::string>& CQmTroopManager::GetMissingFiles(int nUnit)
     const auto need = [&missing = known->second](const std::string& file, bool bLoaded) {
         if (bLoaded)
             return;
-        missing.push_back(file);
-        TwClearAssertText();   // what was wrong in it would stop the picture
+        if (std::find(missing.begin(), missing.end(), file) == missing.end())
+            missing.push_back(file);
     };
     const auto needSkin = [&](const std::string& file) {
         const int nSkin = Kernel().ShareSkin(file.c_str());
@@ -292,6 +300,9 @@ const std::vector<std::string>& CQmTroopManager::GetMissingFiles(int nUnit)
     const int nAniSet = Kernel().LoadAni(-1, record.szAni, true);
     Kernel().ReleaseAni(nAniSet);
     need(record.szAni, nAniSet != -1);
+    const ASSignalData* pSignals = CQmGameObject::LoadSignalData(record);
+    need(std::string("as\\") + record.szSignalFile, !pSignals->m_SignalLists.empty());   // or his blows hit nobody
+    ReleaseSignalData(pSignals);
     const ASData* pInfo = CQmGameObject::LoadUnitInfo(record);
     need(std::string("as\\") + record.szInfoFile, !pInfo->m_AniList.empty());
     for (const ASData::PartList& part : pInfo->m_PartLists)

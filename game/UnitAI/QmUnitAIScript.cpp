@@ -39,10 +39,8 @@ public:
     /// false: what came before the mistake is kept.
     bool Read()
     {
-        if (!Tokenize()) {
-            TwConsolePrint("%s", m_Error.c_str());
-            return false;
-        }
+        if (!Tokenize())
+            return TellFailure();
         m_Token = m_Tokens.begin();
         try {
             while (m_Token != m_Tokens.end() && !m_Token->IsKeyword("AI_END"))
@@ -51,12 +49,18 @@ public:
             NameUnknownVariables();
         } catch (const SyntaxError&) {
             TwConsolePrint("%s%s", DescribePlace().c_str(), m_Expected.c_str());
-            return false;
+            return TellFailure();
         }
         return true;
     }
 
 private:
+    bool TellFailure() const
+    {
+        TwTellFile("%s cannot be used.", Kernel().GetFullName(("AI\\Unit\\" + m_Name).c_str()));
+        return false;
+    }
+
     bool Tokenize()
     {
         const std::string folder = Kernel().GetCurrentDirectory(), scripts = folder + "AI\\Unit\\";
@@ -66,9 +70,7 @@ private:
         parser.AddKeywords(AI_FUNCTION_WORDS);
         for (const AI_NATIVE_FUNCTION& function : CQmUnitAIFunctionTable::FUNCTIONS)
             parser.AddKeyword(function.szName);
-        const bool bRead = parser.ParseScript(scripts.c_str(), m_Name.c_str(), folder.c_str(), m_Tokens);
-        m_Error = parser.GetLastError();
-        return bRead;
+        return parser.ParseScript(scripts.c_str(), m_Name.c_str(), folder.c_str(), m_Tokens);
     }
 
     // Tokens
@@ -519,7 +521,6 @@ private:
     std::string m_Name;
     CQmUnitAIScript& m_Script;
     const Reader* m_pIncluding;
-    std::string m_Error;
     std::string m_Expected;   // ": DO_ANI takes 4 values", for the message; empty outside of lists
     CTokenList m_Tokens;
     CTokenList::const_iterator m_Token;

@@ -108,6 +108,7 @@ public:
     virtual void OnHitTarget(const CSmartPtr&) {}
     virtual void LoadParts();
     static std::string GetSkinFile(const UNIT_RECORD& record, int nVariation);
+    static const ASSignalData* LoadSignalData(const UNIT_RECORD& record);   // for ReleaseSignalData
     static const ASData* LoadUnitInfo(const UNIT_RECORD& record);   // for ReleaseUnitInfo; never null
     /// fSpeed is the distance per update, -1: that of the animation. A place nearer than that is already reached.
     /// nTypeAttr is an animation type plus attribute.
@@ -259,7 +260,6 @@ private:
     };
 
     // Data
-    static const ASSignalData* LoadSignalData(const UNIT_RECORD& record);
     static void ReleaseData(const ASSignalData* pSignals, const ASData* pInfo);
 
     // Animations and signals

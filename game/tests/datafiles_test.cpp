@@ -63,7 +63,7 @@ protected:
                                                  "FX/fire.tfx",
                                                  "Material/Foliage.fx",
                                                  "as/RAIDER.info",
-                                                 "as/WARDEN.as",
+                                                 "as/SLINGER.as",
                                                  "char/Kite/Kite.ta",
                                                  "char/Soldier/Captain.dds",
                                                  "char/Soldier/Shield.tm",
@@ -96,6 +96,23 @@ TEST_F(DataFiles, ThatAreMissingAreNamedAndTheBattleGoesOn)
         EXPECT_TRUE(IsNamed(told, szFile)) << szFile;
     const std::string script = "AI/Unit/Spearman_Default.ai\n";   // of many men
     EXPECT_EQ(told.find(script), told.rfind(script));
+}
+
+TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
+{
+    const std::string files[] = {"FX/smokePuff.dds",          "Interface/TestInterface.dds", "Material/Water.fx",
+                                 "Menu/TwUiClassID.txt",      "ParticleList.txt",            "char/Soldier/Shield.tm",
+                                 "char/Soldier/SpearmanC.dds", "prop/RockA.dds"};
+    for (const std::string& file : files)
+        Remove(file);
+    const std::string told = Play();
+    EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+    for (const std::string& file : files) {
+        const std::string name = file.substr(file.rfind('/') + 1);
+        EXPECT_NE(told.find(name), std::string::npos) << name;
+        EXPECT_EQ(told.find(name), told.rfind(name)) << name;
+    }
+    EXPECT_EQ(told.find("No Support"), std::string::npos) << told;   // a report that halts the picture asks for a copy of it
 }
 
 TEST_F(DataFiles, ACrateWithoutPiecesBreaksAllTheSame)

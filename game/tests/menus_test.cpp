@@ -80,13 +80,15 @@ TEST_F(Menus, TheFirstListSaysWhichOfTheHeroesFilesIsMissing)
         return std::string(pText && pText->m_pszText ? pText->m_pszText : "");
     };
     EXPECT_EQ(getFailure(), "");
-    for (const char* szFile : {"Warden1.skin", "Warden.tm", "Warden.ta", "WardenSword.skin", "WardenSword.tm"}) {
-        const std::filesystem::path file = Linux(std::string("data/char/Warden/") + szFile), away = file.string() + "_";
+    for (std::string name : {"char/Warden/Warden1.skin", "char/Warden/Warden.tm", "char/Warden/Warden.ta", "char/Warden/WardenSword.skin",
+                             "char/Warden/WardenSword.tm", "as/WARDEN.as", "as/WARDEN.info", "Material/Specular.fx"}) {
+        const std::filesystem::path file = Linux("data/" + name), away = file.string() + "_";
         std::filesystem::rename(file, away);
-        Write(std::string("data/char/Warden/") + szFile, "damaged");
+        Write("data/" + name, "damaged");
         Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, SCREEN_DEBUG}});
-        EXPECT_EQ(getFailure(), std::string("char\\Warden\\") + szFile + "\ncannot be loaded.");
-        EXPECT_STREQ(TwGetAssertText(), "") << szFile;
+        std::ranges::replace(name, '/', '\\');
+        EXPECT_EQ(getFailure(), name + "\ncannot be loaded.");
+        EXPECT_STREQ(TwGetAssertText(), "") << name;
         std::filesystem::rename(away, file);
     }
     std::filesystem::remove(Linux("data/char/Warden/DuelistSword.skin"));   // of the second player

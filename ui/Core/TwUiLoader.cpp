@@ -239,7 +239,7 @@ TwUiClassItem* TwUiLoader::GetClass(int hClass)
 void TwUiLoader::ReportError(const char* szText)
 {
     if (!m_Path.empty()) {
-        TwDebugPrint("%s:\n", m_Path.c_str());
+        TwTellFile("%s:", m_Path.c_str());
         m_nErrorLine = m_pGrammar->GetLine();
     }
     m_Path.clear();

@@ -63,10 +63,8 @@ bool tpGrammer::LoadFile(const char* szPath, const char* szHeaderPath)
         parser.Initialize(true);
         parser.SetCodePage(CTwLanguage::GetFileCodePage(szPath));
         CTokenList list;
-        if (!parser.ParseFile("", szPath, list)) {
-            TwConsolePrint("%s File Not Found", szPath);
+        if (!parser.ParseFile("", szPath, list))
             return false;
-        }
         parser.SetIncludeDirectory(szHeaderPath);
         TwAssert(parser.ProcessHeaders(list), "parser.ProcessHeaders(list)");
         parser.ProcessMacros(list);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "twdiagnostics.h"
 #include "wintext.h"
 
 #include <map>
@@ -31,7 +32,11 @@ public:
 
     /// For tables that are written again: the last pattern could not be read. What stands there would be lost.
     void SetDamaged() const { SetDamaged(m_strPath, m_nLine); }
-    static void SetDamaged(const std::string& path, int nLine) { s_damaged.emplace(path, nLine); }
+    static void SetDamaged(const std::string& path, int nLine)
+    {
+        s_damaged.emplace(path, nLine);
+        TwTellFile("%s is damaged", path.c_str());
+    }
     /// Such files with their first damaged line.
     static inline std::map<std::string, int> s_damaged;
 

@@ -27,7 +27,6 @@ bool TwUiClassIDManager::Load()
     while (const int nPattern = grammar.NextPattern()) {
         if (nPattern == -1) {
             grammar.SetDamaged();
-            TwConsolePrint("%s File Not Found", LIST_FILE);
             return false;
         }
         m_pClassInfo.push_back({grammar.GetInt(0), grammar.GetInt(1), grammar.GetParam(2)});

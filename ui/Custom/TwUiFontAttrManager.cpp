@@ -56,7 +56,6 @@ bool TwUiFontAttrManager::LoadList(const std::string& path, List& list)
     while (const int nPattern = grammar.NextPattern()) {
         if (nPattern == -1) {
             grammar.SetDamaged();
-            TwConsolePrint("%s File Not Found", path.c_str());
             return false;
         }
         const bool bHasEdit = nPattern == nLineEdit;

@@ -77,7 +77,6 @@ bool TwUiUVManager::Load(bool bPictures)
             addPage(grammar.GetParam(0), grammar.GetParam(0), grammar.GetInt(1), false);
         } else if (nPattern == -1) {
             grammar.SetDamaged();
-            TwConsolePrint("%s File Not Found", path.c_str());
             return false;
         } else if (!m_Pages.empty()) {
             m_nSelectedUV = grammar.GetInt(0);

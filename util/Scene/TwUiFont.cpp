@@ -167,7 +167,7 @@ bool CTwUiFont::LoadSpecialFont(const std::string& path)
         return false;
     m_Faces[SPECIAL].nTexID = Kernel().LoadTexture("Interface\\Font\\Font_Special.dds", 0);
     if (!ReadSpecialGlyphs(list))
-        TwDebugPrint("%s is damaged\n", path.c_str());
+        TwTellFile("%s is damaged", path.c_str());
     return true;
 }
 

@@ -132,9 +132,9 @@ bool CParser::ParseFile(const char* szFolder, const char* szFile, CTokenList& li
     m_IncludeDirectory = folder;
     const std::string path = folder + szFile;
     const CTwFileData file(path.c_str());
-    if (!file) {
-        SetError("%s   D2\n", folder.c_str());
-        return SetError("ERROR: file %s can't be opened for parsing.\n", szFile);
+    if (!file) {   // which has been told
+        m_LastError = PrintToText("ERROR: file %s can't be opened for parsing.\n", szFile);
+        return false;
     }
     m_FileName = szFile;
     ParseText({static_cast<const char*>(file.GetData()), file.GetSize()}, list);

@@ -94,7 +94,7 @@ bool CTokenArray::LoadBinary(const char* szPath, int nExpectedStamp)
     }
     CTokenArray loaded;
     if (!ReadTokens(stream, loaded.m_pToken) || !ReadNames(stream, loaded.m_FileNames)) {
-        TwDebugPrint("%s is damaged\n", szPath);
+        TwTellFile("%s is damaged", szPath);
         return false;
     }
     loaded.m_nCurIndex = 0;
