@@ -44,7 +44,7 @@ void NameOverwritten(const std::filesystem::path& source, const std::filesystem:
         git log -g --date=unix --format='%H %gd %gs' | awk -v built="$2" '
             /^[^:]*\((start|pick|continue|reword|edit|squash|fixup)\):/ { next }
             fetched { print fetched, $1 }
-            { fetched = / (commit|commit \(amend\)|cherry-pick|revert|am): / ? "" : $1 }
+            { fetched = /^[^ ]* [^ ]* (commit|commit \(amend\)|cherry-pick|revert|am): / ? "" : $1 }
             substr($2, 7) + 0 <= built { exit }' |
         while read -r fetched before; do
             git -c core.quotePath=off diff --relative --name-only "$before" "$fetched" -- . | sed "s/^/$fetched /"
