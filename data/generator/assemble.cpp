@@ -66,7 +66,7 @@ void AssembleFiles(const fs::path& source, Output& output)
         std::ifstream file(source / name, std::ios::binary);
         const std::string content(std::istreambuf_iterator<char>(file), {}), text = ConvertForSources(name, content);
         const auto write = [&](CTwDataStream& stream) { stream.Write(text.data(), DWORD(text.size()), 1); };
-        if (text != content && IsOwnChange(source, name) && TwSaveStream(ToDrivePath((source / name).string()).c_str(), write))
+        if (text != content && !IsCommitted(source, name) && TwSaveStream(ToDrivePath((source / name).string()).c_str(), write))
             std::printf("brought to UTF-8, as all sources are: %s\n", (source / name).c_str());
         output.PutSource("data/" + name.generic_string(), ConvertForPrograms(name, text));
     }

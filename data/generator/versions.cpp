@@ -21,9 +21,9 @@ bool Ask(const std::string& question, const std::filesystem::path& source, const
 
 bool IsVersioned(const std::filesystem::path& source) { return Ask("git ls-files --error-unmatch . >/dev/null", source); }
 
-bool IsOwnChange(const std::filesystem::path& source, const std::filesystem::path& name)
+bool IsCommitted(const std::filesystem::path& source, const std::filesystem::path& name)
 {
-    return Ask("[ -n \"$(git status --porcelain -- \"$1\")\" ]", source, {name});
+    return Ask("git ls-files --error-unmatch -- \"$1\" >/dev/null && git diff --quiet HEAD -- \"$1\"", source, {name});
 }
 
 bool HasChange(const std::filesystem::path& source, const std::filesystem::path& name, const std::filesystem::path& file, time_t lastBuild)

@@ -7,8 +7,8 @@
 
 bool IsVersioned(const std::filesystem::path& source);
 
-/// New, or changed since the last commit.
-bool IsOwnChange(const std::filesystem::path& source, const std::filesystem::path& name);
+/// As it is now.
+bool IsCommitted(const std::filesystem::path& source, const std::filesystem::path& name);
 
 /// Whether the source has, or had in a commit, what that other file got since the last build.
 bool HasChange(const std::filesystem::path& source, const std::filesystem::path& name, const std::filesystem::path& file, time_t lastBuild);

@@ -219,9 +219,13 @@ TEST_F(StartFolder, LosesNoLineInAnyOrder)
 
 TEST_F(StartFolder, BringsOnlyTheUsersOwnChangesOfTheSourcesToUtf8)
 {
+    const std::string korean = "여울", old = "text/KOR/old_KOR.txt", mine = "text/KOR/mine_KOR.txt", fresh = "text/KOR/new_KOR.txt";
+    Write("alone/" + old, korean);
+    Output unversioned(Linux("run"), Linux("alone"));
+    AssembleFiles(Linux("alone"), unversioned);
+    EXPECT_EQ(Read("alone/" + old), ToUtf8(korean)) << "without version control";
     if (!Git("init -q"))
         GTEST_SKIP() << "needs git";
-    const std::string korean = "여울", old = "text/KOR/old_KOR.txt", mine = "text/KOR/mine_KOR.txt", fresh = "text/KOR/new_KOR.txt";
     Write("source/" + old, korean);
     Write("source/" + mine, "");
     EXPECT_TRUE(Git("add source") && Git("commit -qm theirs"));
