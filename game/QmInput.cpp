@@ -352,7 +352,7 @@ bool CQmInput::StartReplay(const char* szFile)
                            stream.Read(szTexts, sizeof szTexts, sizeof(int)) == sizeof szTexts;
     if (!bComplete || nPlayers < 1 || nPlayers > PADS || nCount < 0 || DWORD(nCount) > stream.GetLeft() / EVENT_SIZE ||
         strnlen(szTexts[0], TEXT_SIZE) >= sizeof g_QMGameData.szMapName) {
-        TellFailure((std::string("input\\") + szFile + " is no recording, or a damaged one.").c_str());
+        TwConsolePrint("input\\%s is no recording, or a damaged one.", szFile);
         return false;
     }
     std::vector<INPUT_EVENT> events(nCount);

@@ -265,6 +265,8 @@ void CQmMenuDebug::Choose()
     case LIST_RECORDINGS:
         if (CQmInput::GetInstance()->StartReplay(list.GetItemText(list.m_nCurSel)))
             Push(MENU_CMD_CLOSE_ALL);
+        else
+            Ask(MESSAGE_NO_RECORDING, list);
         break;
     case LIST_NONE:
         break;

@@ -56,6 +56,7 @@ constexpr struct
     {MESSAGE_LEAVE_STAGE, YES_NO, "Message box", "Exit this Stage?"},
     {MESSAGE_SAVE, YES_NO, "Message box", "Save a new data?"},
     {MESSAGE_NO_TEXTS, OK, "Message box", "This language has no texts."},
+    {MESSAGE_NO_RECORDING, OK, "Message box", "This recording is damaged."},
 };
 
 }

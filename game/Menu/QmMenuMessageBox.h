@@ -28,7 +28,8 @@ enum MESSAGE_TYPE
     MESSAGE_NEXT_MENU,
     MESSAGE_LEAVE_STAGE,
     MESSAGE_SAVE,
-    MESSAGE_NO_TEXTS
+    MESSAGE_NO_TEXTS,
+    MESSAGE_NO_RECORDING
 };
 
 /// A question with up to three buttons. The screen that asked gets the answer.

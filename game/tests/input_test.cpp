@@ -614,6 +614,8 @@ TEST_F(Pads, DamagedRecordingStartsNothing)
         press('S');
     press(VK_RETURN);
     press(VK_RETURN);
+    EXPECT_EQ(Interface().GetMenuManager()->GetTopScreenID(), SCREEN_MESSAGE_BOX);   // says so at once
+    press(VK_RETURN);
     EXPECT_TRUE(IsFirstListOpen());
     EXPECT_TRUE(Interface().GetMenuManager()->HasScreen(SCREEN_PAUSE));
 }
