@@ -1,13 +1,16 @@
 #include "AttrEditController.h"
 #include "DragLoop.h"
+#include "MapPick.h"
 #include "TWEasyPropManagerDoc.h"
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
 
+constexpr float LOWEST_VIEW = 50;   // over the ground
+
 CViewController::CViewController(CTWEasyPropManagerDoc* pDoc) : m_pDoc(pDoc)
 {
-    m_Moves.m_fSpeed = 0.5f;
+    m_Moves.m_fSpeed = 0.125f;   // what is dragged in the first view stays under the mouse
     m_Moves.m_bSlides = false;
     m_Moves.m_nBothButtons = CViewCamera::BOTH_TURN;
 }
@@ -15,12 +18,18 @@ CViewController::CViewController(CTWEasyPropManagerDoc* pDoc) : m_pDoc(pDoc)
 bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
 {
     CPropPreview& preview = m_pDoc->GetPreview();
-    return m_Moves.OnMouseMove(preview.m_Camera, preview.m_Light, nFlags, delta) != CViewCamera::NOTHING;
+    const D3DXVECTOR4 vBefore = preview.m_Camera.m_Position;
+    const CViewCamera::Changed changed = m_Moves.OnMouseMove(preview.m_Camera, preview.m_Light, nFlags, delta);
+    KeepOverGround(preview.m_Camera, vBefore, LOWEST_VIEW);
+    return changed != CViewCamera::NOTHING;
 }
 
 bool CViewController::OnMouseWheel(UINT nFlags, int nDelta)
 {
-    m_Moves.OnMouseWheel(m_pDoc->GetPreview().m_Camera, nFlags, nDelta);
+    CTwCross& camera = m_pDoc->GetPreview().m_Camera;
+    const D3DXVECTOR4 vBefore = camera.m_Position;
+    m_Moves.OnMouseWheel(camera, nFlags, nDelta);
+    StopAtGround(camera, vBefore, LOWEST_VIEW);
     return true;
 }
 

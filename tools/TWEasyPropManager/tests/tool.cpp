@@ -751,6 +751,25 @@ TEST_F(PropTool, AValueThatIsRefusedStaysInItsField)
     ClickRow("Tent.skin");
 }
 
+TEST_F(PropTool, TheCameraStaysOverTheCells)
+{
+    ClickRow("Tent.skin");
+    ShowPage(1);
+    const HWND hView = m_pProgram->Run([] { return CTWEasyPropManagerDoc::Get()->FindView<CTWAttrEditView>()->m_hWnd; });
+    const auto seesCell = [=] {
+        RECT client;
+        GetClientRect(hView, &client);
+        int nColumn, nRow;
+        return CTWEasyPropManagerDoc::Get()->GetPreview().PickCell(client.right / 2, client.bottom / 2, &nColumn, &nRow);
+    };
+    for (int i = 0; i < 8; ++i)
+        m_pProgram->Wheel(hView, 100, 100, 120);
+    EXPECT_TRUE(m_pProgram->Run(seesCell)) << "wheel";
+    m_pProgram->Command(ID_CAMERA_RESET);
+    m_pProgram->Drag(hView, {{100, 400}, {100, 200}, {100, 20}}, MK_RBUTTON);
+    EXPECT_GT(m_pProgram->Run([] { return CTWEasyPropManagerDoc::Get()->GetPreview().m_Camera.m_Position.y; }), 0) << "drag";
+}
+
 TEST_F(PropTool, ANewFileLeavesTheModelInView)
 {
     GuiProgram& program = *m_pProgram;
