@@ -197,8 +197,7 @@ void CSceneListView::OnChangeZOrder(UINT nID)
     const int nCode = nID == IDC_TOP ? 0 : nID == IDC_UP ? 1 : nID == IDC_DOWN ? 2 : 3;
     if (!pWindow || !pWindow->m_pParent)
         return;
-    const std::vector<TwUiWindow*> before = pWindow->m_pParent->m_children;
-    if (!TwUiSystem::GetInstance()->ChangeZOrder(pWindow, nCode) || pWindow->m_pParent->m_children == before)
+    if (!TwUiSystem::GetInstance()->ChangeZOrder(pWindow, nCode))
         return;
     const HTREEITEM hLayer = m_Tree.GetParentItem(m_hCurrent);
     m_hCurrent = nullptr;

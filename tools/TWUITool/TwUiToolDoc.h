@@ -95,6 +95,7 @@ private:
     {
         std::vector<WindowCopy> windows;
         TwUiClassIDManager classes;
+        std::string strFile;   // as it would be saved
     };
 
     void OnFileOpen();

@@ -9,6 +9,7 @@
 #include "TwUiListCtrl.h"
 #include "TwUiLoader.h"
 #include "TwUiSlider.h"
+#include "TwUiStore.h"
 #include "TwUiSystem.h"
 #include "TwUiToolDoc.h"
 #include "TwUiToolView.h"
@@ -433,12 +434,16 @@ CTwUiToolDoc::UndoSnapshot CTwUiToolDoc::CaptureSnapshot()
             pCopy->AddChild(CloneWindow(*pChild, snapshot.classes, false).release());
         snapshot.windows.push_back(std::move(pCopy));
     }
+    snapshot.strFile = TwUiStore::GetText();
     return snapshot;
 }
 
 void CTwUiToolDoc::TakeSnapshot()
 {
-    m_UndoStack.push_back(CaptureSnapshot());
+    UndoSnapshot snapshot = CaptureSnapshot();
+    if (!m_UndoStack.empty() && snapshot.strFile == m_UndoStack.back().strFile)   // nothing moved, as at an edge
+        return;
+    m_UndoStack.push_back(std::move(snapshot));
     if (m_UndoStack.size() > MAX_SNAPSHOTS)
         m_UndoStack.erase(m_UndoStack.begin());
     m_RedoStack.clear();

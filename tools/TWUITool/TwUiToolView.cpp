@@ -282,6 +282,7 @@ void CTwUiToolView::OnLayoutMouseMove(UINT nFlags, POINT point)
     if (GetSkin().m_bSelecting)
         GetSkin().UpdateSelectRect(point);
     if (IsDragged(pPressed)) {
+        m_bDragged = true;
         if (pPressed->m_bMoving && system.IsSelected(pPressed->m_pParent)) {   // it goes along with its scene
             pPressed->m_nX = before.left;
             pPressed->m_nY = before.top;
@@ -291,8 +292,6 @@ void CTwUiToolView::OnLayoutMouseMove(UINT nFlags, POINT point)
         } else {
             system.ResizeSelection(pPressed->m_nResizeEdge, pPressed->m_nWidth - before.right, pPressed->m_nHeight - before.bottom);
         }
-        m_bDragged |= pPressed->m_nX != before.left || pPressed->m_nY != before.top || pPressed->m_nWidth != before.right ||
-                      pPressed->m_nHeight != before.bottom;   // not at the edge
     }
     if (pPressed || nFlags & MK_LBUTTON)
         Invalidate(false);
@@ -376,7 +375,7 @@ bool CTwUiToolView::OnLayoutKey(const MSG& msg)
         EndKeyMove();
         return true;
     }
-    const POINT before = {pFocus->m_nX, pFocus->m_nY};
+    m_bKeyMoved = true;
     const int nStep = ::GetKeyState(VK_SHIFT) < 0 ? 5 : 1;
     const int dx = msg.wParam == VK_LEFT ? -nStep : msg.wParam == VK_RIGHT ? nStep : 0;
     const int dy = msg.wParam == VK_UP ? -nStep : msg.wParam == VK_DOWN ? nStep : 0;
@@ -384,7 +383,6 @@ bool CTwUiToolView::OnLayoutKey(const MSG& msg)
         pFocus->SetPos(pFocus->m_nX + dx, pFocus->m_nY + dy);
     else
         GetSystem().MoveSelection(dx, dy);
-    m_bKeyMoved |= pFocus->m_nX != before.x || pFocus->m_nY != before.y;   // not at the edge
     Invalidate(false);
     return true;
 }

@@ -223,7 +223,7 @@ private:
 
 }
 
-bool TwUiStore::Save(const char* szPath)
+std::string TwUiStore::GetText()
 {
     Writer writer;
     std::vector<TwUiWindow*> windows = TwUiSystem::GetInstance()->CopyWindowList();
@@ -231,5 +231,7 @@ bool TwUiStore::Save(const char* szPath)
     std::stable_sort(windows.begin(), windows.end(), [](const TwUiWindow* a, const TwUiWindow* b) { return a->m_hClass > b->m_hClass; });
     for (TwUiWindow* pWindow : windows)
         writer.WriteTree(pWindow);
-    return tpGrammer::SaveText(szPath, writer.Text);
+    return writer.Text;
 }
+
+bool TwUiStore::Save(const char* szPath) { return tpGrammer::SaveText(szPath, GetText()); }

@@ -87,6 +87,11 @@ protected:
     }
     static HWND GetGrid() { return ::GetDlgItem(CMainFrame::Get()->GetPaneView(ID_PANE_PROPERTY)->m_hWnd, IDC_PROPERTY_GRID); }
 
+    static void WidenScene()
+    {
+        ++TwUiSystem::GetInstance()->m_windows[0]->m_nWidth;
+        CTwUiToolDoc::Get()->TakeSnapshot();
+    }
     static TwUiWindow* Find(const char* szName)
     {
         for (int i = 0; i < g_UiClassID.GetCount(); ++i) {
@@ -810,7 +815,7 @@ TEST_F(UiTool, ALookIsRenamedAlsoWhenAColleagueHasChangedTheTable)
     EXPECT_NE(ReadBytes(strLayout).find("FA_BIG"), CString::npos);
 
     m_pProgram->Command(ID_MODE_TOOLBOX);   // what the colleague made of the layout is still not in the open one
-    m_pProgram->Run([] { CTwUiToolDoc::Get()->TakeSnapshot(); });
+    m_pProgram->Run(WidenScene);
     m_pProgram->Command(ID_FILE_SAVE);
     EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
     m_pProgram->Answer(IDNO);   // at the end, whether to save
@@ -993,7 +998,7 @@ TEST_F(UiTool, OfTwoScenesWithOneNumberTheUserChoosesWhichGetsAnother)
         for (int i = 0; i < 2; ++i) {
             Open(("Menu\\" + names[i] + ".uit").c_str());
             EXPECT_EQ(m_pProgram->Boxes().size(), i == 0 ? 1u : 0u);   // asked once
-            m_pProgram->Run([] { CTwUiToolDoc::Get()->TakeSnapshot(); });
+            m_pProgram->Run(WidenScene);
             m_pProgram->Command(ID_EDIT_UNDO);
             const std::string scene = "SN_" + names[i], button = "BT_" + names[i];
             const auto getClass = [&](const std::string& name) {
@@ -1016,7 +1021,7 @@ TEST_F(UiTool, OfTwoScenesWithOneNumberTheUserChoosesWhichGetsAnother)
     Open("Menu\\Ford.uit");
     EXPECT_EQ(m_pProgram->Boxes().size(), 2u);
     EXPECT_EQ(Read("Menu\\Ford.uit").find(strScene), CString::npos);
-    m_pProgram->Run([] { CTwUiToolDoc::Get()->TakeSnapshot(); });
+    m_pProgram->Run(WidenScene);
     m_pProgram->Answer(IDNO);
     m_pProgram->Command(ID_FILE_SAVE);
     EXPECT_EQ(m_pProgram->Boxes().size(), 1u);
@@ -1647,9 +1652,9 @@ TEST_F(UiTool, KnowsWhatIsSavedAlsoAfterUndo)
     m_pProgram->Command(ID_FILE_SAVE);
     EXPECT_NE(Read("Menu\\UiOption.uit").find("SIZE = 103, "), CString::npos);
 
-    m_pProgram->Run([] {   // more than Undo keeps
-        for (size_t i = 0; i < CTwUiToolDoc::MAX_SNAPSHOTS + 10; ++i)
-            CTwUiToolDoc::Get()->TakeSnapshot();
+    m_pProgram->Run([] {
+        for (size_t i = 0; i < CTwUiToolDoc::MAX_SNAPSHOTS + 10; ++i)   // more than Undo keeps
+            WidenScene();
     });
     int nUndone = 0;
     for (; m_pProgram->IsEnabled(ID_EDIT_UNDO); ++nUndone)
@@ -1664,12 +1669,15 @@ TEST_F(UiTool, WhatCannotMoveIsNoChange)
     Start();
     MakeWindow(1, "Camp", {50, 40});
     MakeWindow(2, "Go", {60, 60});
-    for (const char* szRow : {"Relative Pos X", "Relative Pos Y"})
-        SetProperty(szRow, "0");
+    SetProperty("Relative Pos X", "0");
+    m_pProgram->Command(ID_CENTER_VERTICAL);
+    const int y = GetRect("BT_Go")[1] + 3;
     m_pProgram->ChooseFile(GetPath("Menu\\Camp.uit").c_str());
     m_pProgram->Command(ID_FILE_SAVE);
     const std::vector<std::function<void()>> gestures = {[&] { m_pProgram->Key(VK_LEFT); },
-                                                         [&] { m_pProgram->Drag(View(), {{53, 43}, {50, 41}, {45, 40}}); }};
+                                                         [&] { m_pProgram->Drag(View(), {{53, y}, {50, y}, {45, y}}); },
+                                                         [&] { m_pProgram->Drag(View(), {{53, y}, {70, y + 9}, {53, y}}); },
+                                                         [&] { m_pProgram->Command(ID_CENTER_VERTICAL); }};
     for (const auto& gesture : gestures) {
         gesture();
         EXPECT_EQ(GetRect("BT_Go")[0], 50);
