@@ -4,6 +4,8 @@
 #include "TwUiToolView.h"
 #include "WindowTools.h"
 #include "resource.h"
+#include <algorithm>
+#include <iterator>
 
 const MsgMap& CSceneListView::Map()
 {
@@ -191,14 +193,27 @@ void CSceneListView::OnSelChanged(NMHDR*, LRESULT*)
     CMainFrame::SendToPane(ID_PANE_PROPERTY, UWM_SHOW_PROPERTIES, WPARAM(windows.front()->GetHWnd()));
 }
 
+/// The selected controls keep their order among themselves.
 void CSceneListView::OnChangeZOrder(UINT nID)
 {
     TwUiWindow* pWindow = GetWindowOf(m_hCurrent);
     const int nCode = nID == IDC_TOP ? 0 : nID == IDC_UP ? 1 : nID == IDC_DOWN ? 2 : 3;
     if (!pWindow || !pWindow->m_pParent)
         return;
-    if (!TwUiSystem::GetInstance()->ChangeZOrder(pWindow, nCode))
-        return;
+    TwUiSystem& system = *TwUiSystem::GetInstance();
+    const std::vector<TwUiWindow*>& children = pWindow->m_pParent->m_children;
+    const auto isMoved = [&](TwUiWindow* p) { return p == pWindow || system.IsSelected(p); };
+    std::vector<TwUiWindow*> moved;
+    std::copy_if(children.begin(), children.end(), std::back_inserter(moved), isMoved);
+    if (nID == IDC_TOP || nID == IDC_DOWN)
+        std::reverse(moved.begin(), moved.end());
+    for (TwUiWindow* p : moved) {
+        const auto place = std::find(children.begin(), children.end(), p);
+        const bool bWaits = (nID == IDC_UP && place != children.begin() && isMoved(place[-1])) ||
+                            (nID == IDC_DOWN && place + 1 != children.end() && isMoved(place[1]));
+        if (!bWaits)
+            system.ChangeZOrder(p, nCode);
+    }
     const HTREEITEM hLayer = m_Tree.GetParentItem(m_hCurrent);
     m_hCurrent = nullptr;
     m_Tree.SelectItemSilent(nullptr);

@@ -396,7 +396,10 @@ TEST_F(UiTool, TheFirstClickAfterOpenSelectsWhatWasClicked)
         Names selection;
         const char* szShown;   // by the property pane
     } cases[] = {
-        {"Control in the list", [&] { Pick("OptionCaption2", ADD), Pick("OptionCaption3", ADD); }, {"OptionCaption2", "OptionCaption3"}, ""},
+        {"Control in the list",
+         [&] { Pick("OptionCaption2", ADD), Pick("OptionCaption3", ADD); },
+         {"OptionCaption2", "OptionCaption3"},
+         ""},
         {"Shift in the list", [&] { Pick("OptionHeading", RANGE); }, {"OptionVeil", "OptionHeading"}, ""},
         {"Control in the view",
          [&] { ClickOn("OptionCaption2", MK_CONTROL), ClickOn("OptionCaption3", MK_CONTROL); },
@@ -1664,6 +1667,35 @@ TEST_F(UiTool, KnowsWhatIsSavedAlsoAfterUndo)
     m_pProgram->Answer(IDNO);
 }
 
+TEST_F(UiTool, TheButtonsOfTheSceneListMoveAllThatIsSelected)
+{
+    Start();
+    const struct
+    {
+        std::vector<const char*> selection;
+        int nButton;
+        const char* szOrder;   // the ends of the names
+    } cases[] = {
+        {{"TitleButton2", "TitleButton3"}, IDC_TOP, "23ee145"},  {{"TitleButton1", "TitleButton3"}, IDC_BOTTOM, "ee24513"},
+        {{"TitleButton2", "TitleButton4"}, IDC_UP, "ee21435"},   {{"TitleButton1", "TitleButton2"}, IDC_DOWN, "ee31245"},
+        {{"TitleButton4", "TitleButton5"}, IDC_DOWN, "ee12345"}, {{"TitleButton3"}, IDC_UP, "ee13245"},
+    };
+    for (const auto& c : cases) {
+        Open("Menu\\UiTitle.uit");
+        Select(c.selection);
+        m_pProgram->Click(GetControl(ID_PANE_SCENE_LIST, c.nButton), 10, 10);
+        const std::string order = m_pProgram->Run([] {
+            std::string ends;
+            for (const TwUiWindow* p : TwUiSystem::GetInstance()->m_windows[0]->m_children)
+                ends += CString(g_UiClassID.GetName(p->m_hClass)).back();
+            return ends;
+        });
+        EXPECT_EQ(order, c.szOrder) << c.nButton;
+        EXPECT_EQ(m_pProgram->IsEnabled(ID_EDIT_UNDO), order != "ee12345") << c.szOrder;
+        m_pProgram->Answer(IDNO);   // to saving
+    }
+}
+
 TEST_F(UiTool, WhatCannotMoveIsNoChange)
 {
     Start();
@@ -1675,8 +1707,12 @@ TEST_F(UiTool, WhatCannotMoveIsNoChange)
     m_pProgram->ChooseFile(GetPath("Menu\\Camp.uit").c_str());
     m_pProgram->Command(ID_FILE_SAVE);
     const std::vector<std::function<void()>> gestures = {[&] { m_pProgram->Key(VK_LEFT); },
-                                                         [&] { m_pProgram->Drag(View(), {{53, y}, {50, y}, {45, y}}); },
-                                                         [&] { m_pProgram->Drag(View(), {{53, y}, {70, y + 9}, {53, y}}); },
+                                                         [&] {
+                                                             m_pProgram->Drag(View(), {{53, y}, {50, y}, {45, y}});
+                                                         },
+                                                         [&] {
+                                                             m_pProgram->Drag(View(), {{53, y}, {70, y + 9}, {53, y}});
+                                                         },
                                                          [&] { m_pProgram->Command(ID_CENTER_VERTICAL); }};
     for (const auto& gesture : gestures) {
         gesture();
