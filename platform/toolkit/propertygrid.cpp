@@ -23,13 +23,27 @@ enum
     CATEGORY_TEXT
 };
 
-/// The open list of an item's choices. It closes when it loses the focus.
+/// The open list of an item's choices. It closes when it loses the focus, and what is marked then counts.
 class CChoiceList : public CListBox
 {
 public:
     MESSAGE_MAP;
 
     explicit CChoiceList(CXTPPropertyGridItem* pItem) : m_pItem(pItem) {}
+
+    void Choose()
+    {
+        const int i = GetCurSel();
+        const CString strChoice = i < 0 ? "" : GetText(i);
+        SetCurSel(-1);   // once
+        CXTPPropertyGrid* pGrid = m_pItem->GetGrid();
+        if (!pGrid)
+            return;
+        if (::GetFocus() == m_hWnd)
+            pGrid->SetFocus();
+        if (i >= 0 && strChoice != m_pItem->GetValue())
+            m_pItem->OnValueChanged(strChoice.c_str());
+    }
 
 private:
     void OnLButtonUp(UINT nFlags, POINT point)
@@ -39,10 +53,10 @@ private:
     }
     void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
     {
-        if (nKey == VK_RETURN)
+        if (nKey == VK_ESCAPE)
+            SetCurSel(-1);
+        if (nKey == VK_RETURN || nKey == VK_ESCAPE)
             Choose();
-        else if (nKey == VK_ESCAPE)
-            m_pItem->GetGrid()->SetFocus();
         else
             CListBox::OnKeyDown(nKey, nRepeat, nFlags);
     }
@@ -52,17 +66,7 @@ private:
     {
         CListBox::OnKillFocus(pNew);
         ShowWindow(SW_HIDE);
-    }
-    void Choose()
-    {
-        const int i = GetCurSel();
-        const CString strChoice = i < 0 ? "" : GetText(i);
-        CXTPPropertyGrid* pGrid = m_pItem->GetGrid();
-        if (!pGrid)
-            return;
-        pGrid->SetFocus();
-        if (i >= 0 && strChoice != m_pItem->GetValue())
-            m_pItem->OnValueChanged(strChoice.c_str());
+        Choose();
     }
 
     CXTPPropertyGridItem* m_pItem;
@@ -185,14 +189,14 @@ void CXTPPropertyGrid::ResetContent()
     const ItemCall call(*this);
     m_pEditItem = nullptr;
     m_Edit.ShowWindow(SW_HIDE);
-    if (m_pChoices)
-        m_pChoices->ShowWindow(SW_HIDE);
     if (CXTPPropertyGridItem* pSelected = std::exchange(m_pSelected, nullptr))
         pSelected->OnDeselect();
     for (auto& pItem : m_Categories) {
         pItem->JoinGrid(nullptr);
         m_Removed.push_back(std::move(pItem));
     }
+    if (m_pChoices)
+        m_pChoices->ShowWindow(SW_HIDE);   // its item is no longer here to be changed
     m_Categories.clear();
     m_nTop = 0;
     Changed();
@@ -446,6 +450,8 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
 
 void CXTPPropertyGrid::EndEdit(bool bCommit)
 {
+    if (bCommit && m_pChoices)
+        m_pChoices->Choose();
     CXTPPropertyGridItem* pItem = std::exchange(m_pEditItem, nullptr);
     if (!pItem)
         return;
@@ -508,6 +514,7 @@ void CXTPPropertyGrid::ShowChoices(CXTPPropertyGridItem* pItem)
     m_pChoices->SetCurSel(m_pChoices->FindStringExact(-1, pItem->GetValue().c_str()));
     m_pChoices->ShowWindow(SW_SHOW);
     m_pChoices->SetFocus();
+    s_pEditing = this;
 }
 
 bool CXTPPropertyGrid::PreTranslateMessage(MSG* pMsg)

@@ -130,6 +130,28 @@ TEST_F(GridTest, ItsRefusalsLeaveTheNextRowFree)
     EXPECT_EQ(m_Program.Run([this] { return Grid().GetSelectedItem()->GetCaption(); }), "Name");
 }
 
+TEST_F(GridTest, AMarkedChoiceCountsWithoutReturn)
+{
+    const struct
+    {
+        const char* szHow;
+        std::function<void()> end;
+        Strings log;
+    } cases[] = {{"command", [this] { m_Program.Command(ID_PAGE_COMMAND); }, {"Visible=False", "grid page"}},
+                 {"click elsewhere", [this] { ClickValue("Fixed"); }, {"Visible=True"}},
+                 {"Escape", [this] { m_Program.Key(VK_ESCAPE); }, {}},
+                 {"other items", [this] { m_Program.Run([this] { Grid().ResetContent(); }); }, {}}};
+    for (const auto& c : cases) {
+        ClickValue("Visible");
+        m_Program.Key(VK_ESCAPE);
+        const RECT row = m_Program.Run([this] { return Grid().GetItemRect(Grid().FindItem("Visible")); });
+        m_Program.Click(Grid().m_hWnd, row.right - 5, row.top + 5);
+        m_Program.Key(m_bVisible ? VK_DOWN : VK_UP);
+        c.end();
+        EXPECT_EQ(TakeLog(), c.log) << c.szHow;
+    }
+}
+
 TEST_F(GridTest, OffersChoicesAndColours)
 {
     ClickValue("Visible");
