@@ -395,6 +395,17 @@ static float GetDistance(const TwPickRay& ray, const std::vector<D3DXVECTOR3>& c
     return fNearest;
 }
 
+/// Whether the ray comes as close as the prop can reach: a quick answer for most of them.
+static bool PassesBy(const TwPickRay& ray, const CTwMapProp& prop, const AABB& box)
+{
+    constexpr float fLargest = 3.05f;   // scale
+    const D3DXVECTOR3 toProp = prop.GetPosition() - ray.vOrigin;
+    D3DXVECTOR3 aside;
+    D3DXVec3Cross(&aside, &toProp, &ray.vDirection);
+    const float fReach = fLargest * (D3DXVec3Length(&box.vMin) + D3DXVec3Length(&box.vMax));
+    return D3DXVec3Length(&aside) <= fReach * D3DXVec3Length(&ray.vDirection);
+}
+
 CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const TwTerrainHit& ground)
 {
     constexpr float fOnGround = 1.0001f;   // what lies flat on it is seen
@@ -402,12 +413,14 @@ CTwMapProp* TWPropManager::PickByRay(const TwPickRay& ray, const TwTerrainHit& g
     float fNearest = ground ? D3DXVec3Length(&toGround) / D3DXVec3Length(&ray.vDirection) * fOnGround : FLT_MAX;
     CTwMapProp* pPicked = nullptr;
     for (const auto& pProp : m_Props) {
+        const AABB& box = GetMeshBox(pProp->nTypeID);
+        if (!PassesBy(ray, *pProp, box))
+            continue;
         D3DXMATRIX toMesh;
         D3DXMatrixInverse(&toMesh, nullptr, &GetPropFrame(*pProp).GetMatrix());
         TwPickRay inMesh;
         D3DXVec3TransformCoord(&inMesh.vOrigin, &ray.vOrigin, &toMesh);
         D3DXVec3TransformNormal(&inMesh.vDirection, &ray.vDirection, &toMesh);
-        const AABB& box = GetMeshBox(pProp->nTypeID);
         if (!TestRayAABB(inMesh.vOrigin, inMesh.vDirection, box))
             continue;
         const D3DXVECTOR3 toMiddle = box.GetCenter() - inMesh.vOrigin;
