@@ -370,15 +370,16 @@ void CTWMapToolDoc::FollowTerrain()
 
 void CTWMapToolDoc::CheckPoint(MAP_PART part, bool bGoesOn)
 {
-    SetModifiedFlag();
     if (GetUndoPart(part) == UNDO_NONE)
-        return;
+        return SetModifiedFlag();
     MapStep& step = m_History.GetOpen(GetUndoPart(part));
     step.Heights.Finish(m_Map.m_Height.vecHeight);
     step.Texels.Finish(part == PART_BLEND ? m_Blend.GetMap().m_Texels : part == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
     step.Cells.Finish(m_Cells.m_Cells);
     if (part == PART_PROP)
         step.Props = std::exchange(m_LastProps, m_Props.CopyProps());
+    if (!step.IsEmpty())
+        SetModifiedFlag();
     m_History.Close(GetUndoPart(part), bGoesOn);
     if (part == PART_HEIGHT)
         FollowTerrain();

@@ -1,5 +1,6 @@
 #include "PropertyPane.h"
 #include "MainFrm.h"
+#include "TWMapEditView.h"
 #include "TWMapToolDoc.h"
 #include "TWScaleDlg.h"
 #include "propertyids.h"
@@ -35,6 +36,15 @@ void CTWPropertyPane::OnSize(UINT nType, int cx, int cy)
 {
     CWnd::OnSize(nType, cx, cy);
     m_Grid.MoveWindow(0, 0, cx, cy);
+}
+
+/// Escape ends what is being typed; the next one is for the map, and leads back to it.
+bool CTWPropertyPane::PreTranslateMessage(MSG* pMsg)
+{
+    if (pMsg->hwnd != m_Grid.m_hWnd || pMsg->wParam != VK_ESCAPE || !CTWMapEditView::TakePaneKey(*pMsg))
+        return CWnd::PreTranslateMessage(pMsg);
+    CMainFrame::Get()->FocusEditView();
+    return true;
 }
 
 LRESULT CTWPropertyPane::OnGridNotify(WPARAM nCode, LPARAM lItem)

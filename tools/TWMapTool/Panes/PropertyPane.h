@@ -15,6 +15,7 @@ public:
     virtual CXTPPropertyGridItem* AddItem(const CString& strType, const char* szCaption, UINT nID, const char* szValue);
     CXTPPropertyGridItem* FindItem(UINT nID) const { return m_Grid.FindItem(nID); }
     CXTPPropertyGrid& GetGrid() { return m_Grid; }
+    bool PreTranslateMessage(MSG* pMsg) override;
 
 protected:
     /// The user has changed a value; the document takes it over.

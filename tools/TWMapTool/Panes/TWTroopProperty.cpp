@@ -103,19 +103,17 @@ CString FindName(const std::map<int, std::string>& table, int nRow)
 
 /// A record takes another name. The user is told why it must not.
 template <class Records>
-void Rename(CTWMapToolDoc& doc, TRIGGER_REFERENCE kind, bool bSelected, char (&szName)[32], const CString& strNew, Records& records,
+void Rename(CTWMapToolDoc& doc, TRIGGER_REFERENCE kind, char (&szName)[32], const CString& strNew, Records& records,
             const char* szUsed)
 {
     char szNew[sizeof szName];
     CopyText(szNew, sizeof szNew, strNew.c_str());
     if (records.FindByName(szNew))
         AfxMessageBox(szUsed, MB_ICONERROR);
-    else if (bSelected && !*szNew)
+    else if (!*szNew)
         AfxMessageBox("It needs a name.\r\nRecover to the last saved setting.", MB_ICONERROR);
-    else if (bSelected)
-        doc.Rename(kind, szName, szNew);
     else
-        strcpy(szName, szNew);
+        doc.Rename(kind, szName, szNew);
 }
 
 /// The lists and the game tell records by their numbers.
@@ -157,6 +155,12 @@ void CTWTroopProperty::UpdateItems()
     SetGridItemNumber(m_Grid, ITEM_PATH_ID, path.nID);
     SetGridItemText(m_Grid, ITEM_PATH_NAME, path.szName);
     SetGridItemNumber(m_Grid, ITEM_PATH_NUMBER, path.nValue[0]);
+    const std::pair<UINT, bool> own[] = {{ITEM_TROOP_NAME, pTroop != nullptr},      {ITEM_AREA_ID, pSelectedArea != nullptr},
+                                         {ITEM_AREA_NAME, pSelectedArea != nullptr}, {ITEM_PATH_ID, pSelectedPath != nullptr},
+                                         {ITEM_PATH_NAME, pSelectedPath != nullptr}, {ITEM_PATH_NUMBER, pSelectedPath != nullptr}};
+    for (const auto& [nID, bSelected] : own)   // new ones get it by themselves
+        if (CXTPPropertyGridItem* pItem = FindItem(nID))
+            pItem->SetReadOnly(!bSelected);
 }
 
 void CTWTroopProperty::UpdateTroopItems(TWMapTroop& troop)
@@ -233,7 +237,7 @@ void CTWTroopProperty::ApplyTroopItem(UINT nID, const GRID_ITEM_VALUE& value)
     CTwMapTroop* pSelected = doc.m_Troops.GetSelected();
     TWMapTroop& troop = pSelected ? static_cast<TWMapTroop&>(*pSelected) : doc.m_TroopDefaults;
     if (nID == ITEM_TROOP_NAME)
-        return Rename(doc, REFERENCE_TROOP, pSelected, troop.szName, value.strText, doc.m_Troops,
+        return Rename(doc, REFERENCE_TROOP, troop.szName, value.strText, doc.m_Troops,
                       "There is a Troop using same name.\r\n Recover to the last saved setting.");
     if (nID >= ITEM_FIRST_AI && nID <= ITEM_LEADER_AI && value.strText.size() >= sizeof troop.szLeaderAI) {
         AfxMessageBox((value.strText +
@@ -262,20 +266,20 @@ void CTWTroopProperty::Apply(UINT nID, const GRID_ITEM_VALUE& value)
     TWMapArea& area = pArea ? *pArea : doc.m_AreaDefaults;
     TWMapPath& path = pPath ? *pPath : doc.m_PathDefaults;
     if (nID == ITEM_PATH_ID)
-        Renumber(path.nID, value.nValue, pPath && doc.m_Paths.FindByID(value.nValue) != -1,
+        Renumber(path.nID, value.nValue, doc.m_Paths.FindByID(value.nValue) != -1,
                  "There is a Path using same ID.\r\nRecover to the last saved setting.");
     else if (nID == ITEM_PATH_NUMBER)
         path.nValue[0] = value.nValue;
     else if (nID == ITEM_PATH_NAME)
-        Rename(doc, REFERENCE_PATH, pPath, path.szName, value.strText, doc.m_Paths,
+        Rename(doc, REFERENCE_PATH, path.szName, value.strText, doc.m_Paths,
                "There is a Path using same name.\r\nRecover to the last saved setting.");
     else if (nID == ITEM_AREA_ID)
-        Renumber(area.nID, value.nValue, pArea && doc.m_Areas.FindByID(value.nValue),
+        Renumber(area.nID, value.nValue, doc.m_Areas.FindByID(value.nValue),
                  "There is a Area using same ID.\r\nRecover to the last saved setting.");
     else if (nID == ITEM_AREA_NUMBER)
         area.nKind = value.nValue;
     else if (nID == ITEM_AREA_NAME)
-        Rename(doc, REFERENCE_AREA, pArea, area.szName, value.strText, doc.m_Areas,
+        Rename(doc, REFERENCE_AREA, area.szName, value.strText, doc.m_Areas,
                "There is a Area using same name.\r\n Recover to the last saved setting.");
     else
         ApplyTroopItem(nID, value);

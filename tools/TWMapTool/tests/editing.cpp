@@ -153,6 +153,10 @@ TEST_F(MapTool, PaintsLayersColoursAndCells)
 {
     Start();
     GuiProgram& program = *m_pProgram;
+    program.Command(ID_MODE_BLEND);
+    DragOver({{20000, 20000}, {20500, 20000}}, MK_LBUTTON | MK_SHIFT);   // nothing is there to be erased
+    EXPECT_FALSE(program.Run([] { return Doc().IsModified(); }));
+    program.Command(ID_MODE_BLEND);
     const auto texel = [&] {   // in the middle of the map
         return program.Run([] {
             const CTwBlendMap& map = Doc().m_Blend.GetMap();

@@ -104,6 +104,8 @@ TEST_F(MapToolPanes, TroopsChangeAsTheirPropertiesSay)
     // without a selection: what new troops begin with
     Type(ID_PANE_EXTENDED, TEAM, "3");
     EXPECT_EQ(program.Run([] { return Doc().m_TroopDefaults.nTeam; }), 3);
+    Type(ID_PANE_EXTENDED, NAME, "Hero");   // each has its own
+    EXPECT_EQ(Shown(ID_PANE_EXTENDED, NAME), "");
 
     ClickRow(ID_PANE_TROOPS, "Troop[Bowmen]");
     const auto getTroop = [] { return TWMapTroop(*Doc().m_Troops.GetSelected()); };
@@ -175,6 +177,12 @@ TEST_F(MapToolPanes, ModesHaveTheirLettersAlsoInTheLists)
     program.Key('G');
     EXPECT_EQ(program.Run(getMode), MODE_PATH);
     EXPECT_FALSE(program.Run([] { return Doc().m_Props.HasPreview(); }));
+
+    program.Run([] { Doc().FindView<CTWMapEditView>()->PlaceProps(1); });
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_COUNT, "1");   // as it was: the list keeps the focus
+    program.Key(VK_ESCAPE);
+    EXPECT_FALSE(program.Run([] { return Doc().m_Props.HasPreview(); }));
+    program.Key('G');
 
     program.Run([] { CMainFrame::Get()->ActivatePage(CTWMapToolView::PAGE_TRIGGER); });
     program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
