@@ -12,8 +12,6 @@ const MsgMap& CPropListDlg::Map()
 
 void CPropListDlg::Open(CWnd* pParent)
 {
-    CTWMapToolDoc::Get()->m_Props.ClearSelection();
-    CTWMapToolDoc::Get()->OnPropSelectionChanged();
     if (!m_hWnd)
         Create(IDD_PROP_LIST, pParent);
     Refresh();

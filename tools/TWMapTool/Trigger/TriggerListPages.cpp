@@ -78,7 +78,8 @@ void CTriggerListPage::Fill()
         m_Name.SetWindowText(Manager().m_Triggers.empty() ? "Double-click \"Trigger list\" to make a trigger" : "");
         return;
     }
-    m_Name.SetWindowText(pTrigger->m_szName);
+    if (m_Name.GetWindowText() != pTrigger->m_szName)   // else the caret stays, for who types on after saving
+        m_Name.SetWindowText(pTrigger->m_szName);
     for (const TRIGGER_ITEM kind : {ITEM_CONDITION, ITEM_ACTION}) {
         std::vector<TWTriggerListRow> rows;
         for (int i = 0; i < CountItems(*pTrigger, kind); ++i) {

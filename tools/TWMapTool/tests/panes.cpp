@@ -540,9 +540,11 @@ TEST_F(MapToolPanes, PropsAreChosenInTheirList)
     program.Run([] {
         for (const auto& pProp : Doc().m_Props.GetProps())
             pProp->nID = -1;   // as props have it that nobody numbered
+        Doc().m_Props.Select(Doc().m_Props.GetProps()[2].get());
     });
     program.Command(ID_PROP_LIST);
     const HWND hList = program.Child(program.Top("PropList Dialog"), IDC_PROP_LIST);
+    EXPECT_TRUE(program.Run([=] { return GetListItemState(hList, 2, LVIS_SELECTED) != 0; }));
     const RECT row = program.Run([=] { return GetListItemRect(hList, 3); });
     program.Click(hList, row.left + 10, (row.top + row.bottom) / 2);
     EXPECT_TRUE(program.Run([] { return Doc().m_Props.GetSingle() == Doc().m_Props.GetProps()[3].get(); }));

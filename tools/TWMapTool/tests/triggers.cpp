@@ -447,7 +447,9 @@ TEST_F(TriggerEditor, TriggersChangeTheirOrder)
     program.DoubleClick(m_hTree, root.x, root.y);
     program.Click(Control(ID_TRIGGER_NAME), 5, 5);
     program.Key('A', MK_CONTROL);
-    program.Type("Last");
+    program.Type("La");
+    program.Run([] { Doc().UpdateAllViews(nullptr, HINT_TRIGGERS); });   // as saving does
+    program.Type("st");
     program.Key(VK_RETURN);
     EXPECT_EQ(program.Run(names), "Opening Contact Flank Victory Last ");
 
