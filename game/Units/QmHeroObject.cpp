@@ -192,15 +192,16 @@ bool CQmHeroObject::ClimbDown()
     return true;
 }
 
-/// The horse carries him at once. Until he stands beside its saddle, he is seen on the way there.
+/// The horse carries him at once. Until he stands beside its saddle, he is seen on the way there, also if a blow throws him off.
 void CQmHeroObject::StepToStirrup(const CQmGameObject& horse)
 {
     constexpr float fFullTurn = 1024;
     const D3DXVECTOR3 front = GetFront(), ahead(horse.m_Cross.m_ZVector), right(horse.m_Cross.m_XVector);
-    m_vFromHorse = GetPosition() - horse.m_Cross.GetPosition() + D3DXVECTOR3(0, GetBody().y, 0);
-    m_fTurnFromHorse = -std::atan2(D3DXVec3Dot(&front, &right), D3DXVec3Dot(&front, &ahead)) * fFullTurn / (2 * D3DX_PI);
+    const D3DXVECTOR3 way = GetPosition() - horse.m_Cross.GetPosition();
+    m_vBodyBefore = GetPosition() + D3DXVECTOR3(0, GetBody().y, 0);
+    m_fTurnBefore = -std::atan2(D3DXVec3Dot(&front, &right), D3DXVec3Dot(&front, &ahead)) * fFullTurn / (2 * D3DX_PI);
     m_nStepsToStirrup = STEPS_TO_STIRRUP;
-    ChangeAnimation(ANI_MOUNT, D3DXVec3Dot(&m_vFromHorse, &right) > 0 ? 1 : 0, ANI_ATTR_RIDING, false);
+    ChangeAnimation(ANI_MOUNT, D3DXVec3Dot(&way, &right) > 0 ? 1 : 0, ANI_ATTR_RIDING, false);
 }
 
 /// Where the present animation has his body.
@@ -215,12 +216,12 @@ D3DXVECTOR3 CQmHeroObject::GetBody()
 void CQmHeroObject::UpdateMatrix()
 {
     const CTwCross saddle = m_Cross;
-    if (const CQmGameObject* pHorse = ToUnit(m_Horse); pHorse && m_nStepsToStirrup > 0) {
+    if (m_nStepsToStirrup > 0) {
         const float fShare = float(m_nStepsToStirrup) / STEPS_TO_STIRRUP;
-        m_Cross.RotateYaw(int(m_fTurnFromHorse * fShare));
+        m_Cross.RotateYaw(int(m_fTurnBefore * fShare));
         const D3DXVECTOR3 body = GetBody(), seen = GetPosition() + Axis(m_Cross.m_XVector) * body.x + Axis(m_Cross.m_YVector) * body.y +
                                                    Axis(m_Cross.m_ZVector) * body.z;
-        const D3DXVECTOR3 place = GetPosition() + (pHorse->m_Cross.GetPosition() + m_vFromHorse - seen) * fShare;
+        const D3DXVECTOR3 place = GetPosition() + (m_vBodyBefore - seen) * fShare;
         m_Cross.SetPosition(place.x, place.y, place.z);
     }
     CQmGameObject::UpdateMatrix();
@@ -254,10 +255,9 @@ void CQmHeroObject::PostProcess()
     if (IsMounted() && IsPressed(BUTTON_CONFIRM))
         ClimbDown();
     CQmGameObject::PostProcess();
-    if (m_nStepsToStirrup == 0)
+    if (m_nStepsToStirrup == 0 || --m_nStepsToStirrup > 0)
         return;
-    m_nStepsToStirrup = IsClimbing() ? m_nStepsToStirrup - 1 : 0;
-    if (const CQmGameObject* pHorse = ToUnit(m_Horse); pHorse && m_nStepsToStirrup == 0)
+    if (const CQmGameObject* pHorse = ToUnit(m_Horse))
         pHorse->HangInSaddle(*this, true);
 }
 

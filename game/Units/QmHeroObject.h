@@ -50,9 +50,9 @@ private:
     void PushProps(const ASSignal& signal);
     void Aim();
 
-    int m_nStepsToStirrup = 0;           // updates left
-    D3DXVECTOR3 m_vFromHorse{0, 0, 0};   // where his body was before, and how he was turned; 1024 make a full turn
-    float m_fTurnFromHorse = 0;
+    int m_nStepsToStirrup = 0;            // updates left
+    D3DXVECTOR3 m_vBodyBefore{0, 0, 0};   // and how he was turned from the horse; 1024 make a full turn
+    float m_fTurnBefore = 0;
     std::optional<PRESS> m_Press;   // the last one, until something uses it
     int m_nLoopCount = 0;
     std::array<int, PAD_BUTTONS> m_nButtonCount{};   // presses since the last link or the animation's end

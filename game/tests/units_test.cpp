@@ -589,24 +589,32 @@ TEST_F(Units, WhoMountsIsSeenOnTheWay)
             Kernel().SendObjectMessage(Hero().m_nObjectIndex, ANIMSG_GET_BONE_MATRIX_BY_NAME, intptr_t("Bip01 Spine1")));
         return D3DXVECTOR3((*pChest * *Kernel().GetObject(Hero().m_nObjectIndex)->GetObjectMatrix()).m[3]);
     };
-    for (const auto& [x, z] : places) {
-        horse.PlaceOnWorld(5000, 5000);
-        Hero().PlaceOnWorld(5000 + x, 5000 + z);
-        Run(2);
-        D3DXVECTOR3 before = getBody();
-        SetKeyDown('K', true);
-        for (int i = 0; i < 45; ++i) {
-            Run(1);
-            const D3DXVECTOR3 body = getBody(), step = body - before;
-            EXPECT_LT(D3DXVec3Length(&step), 40) << x << ", " << z << ": " << i;
-            before = body;
+    ASSignal blow{};
+    blow.m_nType = SIGNAL_WEAPON_HIT;
+    blow.m_Param[HIT_REACTION] = ANI_KNOCKED_DOWN;
+    blow.m_Param[HIT_SPARK] = -1;
+    for (const int nStruck : {-1, 0, 5})
+        for (const auto& [x, z] : places) {
+            horse.PlaceOnWorld(5000, 5000);
+            Hero().PlaceOnWorld(5000 + x, 5000 + z);
+            Run(2);
+            D3DXVECTOR3 before = getBody();
+            SetKeyDown('K', true);
+            for (int i = 0; i < 45; ++i) {
+                if (i == nStruck)
+                    Hero().OnHit({{}, &blow, 0, 1});
+                Run(1);
+                const D3DXVECTOR3 body = getBody(), step = body - before;
+                EXPECT_LT(D3DXVec3Length(&step), 40) << x << ", " << z << ": " << i << ", struck " << nStruck;
+                before = body;
+            }
+            SetKeyDown('K', false);
+            ASSERT_EQ(Hero().IsMounted(), nStruck < 0);
+            Run(80);
+            if (nStruck < 0)
+                Press('K', 1);
+            Run(60);
         }
-        SetKeyDown('K', false);
-        ASSERT_TRUE(Hero().IsMounted());
-        Run(20);
-        Press('K', 1);
-        Run(60);
-    }
 }
 
 TEST_F(Units, OnlyABlowKeepsAHeroFromClimbing)
