@@ -2,25 +2,30 @@
 #include "DragLoop.h"
 #include "MapPick.h"
 #include "TWEasyPropManagerDoc.h"
+#include "ViewCamera.h"
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
 
 constexpr float LOWEST_VIEW = 50;   // over the ground
 
-CViewController::CViewController(CTWEasyPropManagerDoc* pDoc) : m_pDoc(pDoc)
+/// What is dragged stays about under the mouse, and large props are soon seen whole.
+static CViewCamera GetMoves(const CTwCross& camera)
 {
-    m_Moves.m_fSpeed = 0.125f;   // what is dragged in the first view stays under the mouse
-    m_Moves.m_bSlides = false;
-    m_Moves.m_nBothButtons = CViewCamera::BOTH_TURN;
+    CViewCamera moves;
+    moves.m_fSpeed = std::max(camera.m_Position.y, 300.0f) / 6000;
+    moves.m_bSlides = false;
+    moves.m_nBothButtons = CViewCamera::BOTH_TURN;
+    return moves;
 }
 
 bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
 {
     CPropPreview& preview = m_pDoc->GetPreview();
-    const D3DXVECTOR4 vBefore = preview.m_Camera.m_Position;
-    const CViewCamera::Changed changed = m_Moves.OnMouseMove(preview.m_Camera, preview.m_Light, nFlags, delta);
-    KeepOverGround(preview.m_Camera, vBefore, LOWEST_VIEW);
+    CTwCross& camera = preview.m_Camera;
+    const D3DXVECTOR4 vBefore = camera.m_Position;
+    const CViewCamera::Changed changed = GetMoves(camera).OnMouseMove(camera, preview.m_Light, nFlags, delta);
+    KeepOverGround(camera, vBefore, LOWEST_VIEW);
     return changed != CViewCamera::NOTHING;
 }
 
@@ -28,7 +33,7 @@ bool CViewController::OnMouseWheel(UINT nFlags, int nDelta)
 {
     CTwCross& camera = m_pDoc->GetPreview().m_Camera;
     const D3DXVECTOR4 vBefore = camera.m_Position;
-    m_Moves.OnMouseWheel(camera, nFlags, nDelta);
+    GetMoves(camera).OnMouseWheel(camera, nFlags, nDelta);
     StopAtGround(camera, vBefore, LOWEST_VIEW);
     return true;
 }

@@ -1,5 +1,4 @@
 #pragma once
-#include "ViewCamera.h"
 #include "toolkit.h"
 
 class CTWEasyPropManagerDoc;
@@ -8,7 +7,7 @@ class CTWEasyPropManagerDoc;
 class CViewController
 {
 public:
-    explicit CViewController(CTWEasyPropManagerDoc* pDoc);
+    explicit CViewController(CTWEasyPropManagerDoc* pDoc) : m_pDoc(pDoc) {}
     virtual ~CViewController() = default;
 
     virtual bool OnLButtonDown(UINT, POINT) { return false; }
@@ -19,9 +18,6 @@ public:
 
 protected:
     CTWEasyPropManagerDoc* m_pDoc;
-
-private:
-    CViewCamera m_Moves;
 };
 
 /// Paints the cells of the prop that is shown. Shift empties them, Control fills an area.

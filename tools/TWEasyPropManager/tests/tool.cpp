@@ -762,7 +762,7 @@ TEST_F(PropTool, TheCameraStaysOverTheCells)
         int nColumn, nRow;
         return CTWEasyPropManagerDoc::Get()->GetPreview().PickCell(client.right / 2, client.bottom / 2, &nColumn, &nRow);
     };
-    for (int i = 0; i < 8; ++i)
+    for (int i = 0; i < 20; ++i)
         m_pProgram->Wheel(hView, 100, 100, 120);
     EXPECT_TRUE(m_pProgram->Run(seesCell)) << "wheel";
     m_pProgram->Command(ID_CAMERA_RESET);
