@@ -68,6 +68,7 @@ public:
     bool Find(const CQmGameObject& man, const vector2& point, float fRadius, vector2* pPlace) const
     {
         constexpr int nPlaces = 8;
+        const CQmWorld& world = *CQmWorld::GetInstance();
         vector2 way = GetPlace(man) - point;
         if (DotProduct(way, way) < 1)
             way = {man.m_Cross.m_ZVector.x, man.m_Cross.m_ZVector.z};
@@ -76,7 +77,7 @@ public:
             const float fAngle = float((i + 1) / 2) * (i % 2 ? 1.0f : -1.0f) * 2 * D3DX_PI / nPlaces, s = std::sin(fAngle),
                         c = std::cos(fAngle);
             const vector2 place = point + vector2(way.x * c - way.y * s, way.x * s + way.y * c) * fRadius;
-            if (!IsFree(place, BODY) || !IsWalkable(CQmWorld::GetInstance()->GetAttribute(place.x, place.y)))
+            if (!IsFree(place, BODY) || !IsWalkable(world.GetAttribute(place.x, place.y)) || world.IsWallBetween(place, point))
                 continue;
             *pPlace = place;
             return true;
@@ -145,7 +146,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         }
         const int nReach = Argument(ATTACK_DISTANCE);
         const float fDistance = GetGroundDistance(subject.m_vAnchorPos, pEnemy->m_vAnchorPos);
-        const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach;
+        const bool bInReach = fDistance > Argument(MIN_DISTANCE) && fDistance < nReach && HasFreeWay(*pEnemy);
         const bool bMeetsHim = MeetRunner(*pEnemy, nType);
         const bool bWalks = !bMeetsHim && (!bInReach || HasMissed() || IsCrowded(*pEnemy)) && CloseIn(*pEnemy, fDistance);
         const bool bStruck = bMeetsHim || (!bWalks && bInReach && Strike(nType, fDistance, pEnemy->IsMounted()));

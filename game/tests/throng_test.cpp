@@ -762,6 +762,23 @@ TEST_F(Throng, FootSoldiersStrikeAtAHeroWhoRunsThroughThem)
     EXPECT_GT(nBlows, 5);
 }
 
+/// Each struck at the edge of a crate that lay between them, for ever.
+TEST_F(Throng, MenGoRoundTheCornerOfACrate)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    m_Map.m_vecAttrCell[size_t(121) * m_Map.m_nAttrWidth + 121] = GROUND_BLOCKED;
+    AddMan("Spearman", SPEARMAN, FRIENDS, 12200, 12150).nTroopAI = 1;
+    AddMan("Raider", RAIDER, ENEMIES, 12184, 12081).nTroopAI = 1;
+    Start();
+    CQmGameObject &spearman = *ToUnit(Troop("Spearman").GetUnit(0)), &raider = *ToUnit(Troop("Raider").GetUnit(0));
+    spearman.PlaceOnWorld(12200, 12150);
+    raider.PlaceOnWorld(12184, 12081);
+    CQmCameraObject::GetCamera(0)->SetTarget(spearman.GetHandle());
+    Run(60 * 30);
+    EXPECT_LT(spearman.m_nHP, spearman.m_nMaxHP);
+    EXPECT_LT(raider.m_nHP, raider.m_nMaxHP);
+}
+
 /// Each draw for a blow used to come more seldom far from the camera, but the pauses between blows were the same: so others won.
 TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
 {
