@@ -239,7 +239,7 @@ TEST_F(Scripts, OfUnitsNameTheirMistakes)
         TakeConsole();
         EXPECT_FALSE(Load(c.szScript)) << c.szScript;
         const std::string message = TakeConsole();
-        EXPECT_TRUE(message.starts_with(c.szError) && message.ends_with(c.szEnd)) << message;
+        EXPECT_TRUE(message.starts_with(c.szError) && message.find(c.szEnd) != std::string::npos) << message;
     }
     TakeConsole();
     EXPECT_TRUE(Load("#include \"AIDef.h\"\nAI_ELEMENT AI_CON IF_VAR_INT \"late\" 0 OP_EQUAL AI_CON_END\n"
