@@ -9,7 +9,8 @@ const MsgMap& CAIPaneView::Map()
     static const MsgMap map{
         CPaneForm::Map,
         {Message<&CAIPaneView::OnSelectUnit>(UM_SELECT_UNIT), Message<&CAIPaneView::OnDropFunction>(UM_DROP_FUNCTION),
-         Notify<&CAIPaneView::OnSelChanged>(IDC_TREE, TVN_SELCHANGED), Notify<&CAIPaneView::OnBeginLabelEdit>(IDC_TREE, TVN_BEGINLABELEDIT),
+         Notify<&CAIPaneView::OnSelChanged>(IDC_TREE, TVN_SELCHANGED), Notify<&CAIPaneView::OnSelChanged>(IDC_TREE, NM_SETFOCUS),
+         Notify<&CAIPaneView::OnBeginLabelEdit>(IDC_TREE, TVN_BEGINLABELEDIT),
          Notify<&CAIPaneView::OnEndLabelEdit>(IDC_TREE, TVN_ENDLABELEDIT), Wm<WM_CONTEXTMENU, &CAIPaneView::OnContextMenu>(),
          Command<&CAIPaneView::OnCreateFolder>(ID_CREATE_FOLDER), Command<&CAIPaneView::OnRemove>(ID_REMOVE),
          Command<&CAIPaneView::OnUp>(ID_UP), Command<&CAIPaneView::OnDown>(ID_DOWN)}};

@@ -7,6 +7,7 @@ const MsgMap& CFunctionListPaneView::Map()
 {
     static const MsgMap map{CPaneForm::Map,
                             {Notify<&CFunctionListPaneView::OnItemChanged>(IDC_FUNCTION_LIST, LVN_ITEMCHANGED),
+                             Notify<&CFunctionListPaneView::OnItemChanged>(IDC_FUNCTION_LIST, NM_SETFOCUS),
                              Message<&CFunctionListPaneView::OnGetFunctionName>(UM_GET_FUNCTION_NAME)}};
     return map;
 }
@@ -37,13 +38,12 @@ void CFunctionListPaneView::FillList()
     }
 }
 
-void CFunctionListPaneView::OnItemChanged(NMHDR* pHeader, LRESULT*)
+void CFunctionListPaneView::OnItemChanged(NMHDR*, LRESULT*)
 {
-    const auto* pChange = reinterpret_cast<const NMLISTVIEW*>(pHeader);
-    const bool bSelected = pChange->uNewState & LVIS_SELECTED;
-    if (!bSelected || pChange->iItem < 0 || pChange->iItem >= int(m_Functions.size()))
+    const int nRow = m_List.GetNextItem(-1, LVNI_SELECTED);
+    if (nRow < 0 || nRow >= int(m_Functions.size()))
         return;
-    const char* szDescription = m_Functions[pChange->iItem]->m_strDescription.c_str();
+    const char* szDescription = m_Functions[size_t(nRow)]->m_strDescription.c_str();
     CMainFrame::SendToPane(ID_PANE_DESCRIPTION, UM_SHOW_DESCRIPTION, reinterpret_cast<WPARAM>(szDescription));
 }
 

@@ -128,6 +128,23 @@ TEST_F(ToolTest, ARemovedCallLeavesTheNextOneInView)
     EXPECT_EQ(program.Run([=] { return EditTreeLabel(hElements, hNext); }), nullptr);   // a function isn't renamed here
 }
 
+TEST_F(ToolTest, ShowsTheDescriptionOfWhatWasClickedLast)
+{
+    Launch();
+    const HWND hElements = GetControl(ID_PANE_AI_SETTING, IDC_TREE);
+    const HWND hFunctions = GetControl(ID_PANE_FUNCTION_LIST, IDC_FUNCTION_LIST);
+    const HWND hText = GetControl(ID_PANE_DESCRIPTION, IDC_DESCRIPTION);
+    ClickRow(GetControl(ID_PANE_CHAR_LIST, IDC_TREE), "Spearman");
+    const RECT row = m_pProgram->Run([=] { return GetListItemRect(hFunctions, FindListItem(hFunctions, -1, "HoldPlace.ai_func", true)); });
+    for (int i = 0; i < 2; ++i) {   // the second time both are selected already
+        ClickRow(hElements, "Default");
+        EXPECT_EQ(m_pProgram->Text(hText).substr(0, 5), "Keeps") << i;
+        EXPECT_TRUE(m_pProgram->Run([=] { return IsWindowEnabled(hText); })) << i;
+        m_pProgram->Click(hFunctions, row.left + 60, row.top + 8);
+        EXPECT_EQ(m_pProgram->Text(hText).substr(0, 4), "Runs") << i;
+    }
+}
+
 TEST_F(ToolTest, EachScriptBelongsToOneUnit)
 {
     std::filesystem::copy(Linux("Data/AI/Unit/Archer_Default.ai"), Linux("Data/AI/Unit/Slinger_Prop_Night.ai"));
