@@ -247,7 +247,8 @@ void CQmHeroObject::PostProcess()
     if (m_nOrbBurst > 0) {
         AddOrb(-1);
         if (--m_nOrbBurst == 0) {
-            ChangeAnimation(ANI_ORB, 1, 0, false);
+            if (HasAniFlag(0))   // it breaks off no blow, jump or dodge
+                ChangeAnimation(ANI_ORB, 1, 0, false);
             SendEffect(m_nOrbEffect, FXMSG_STOP);
             --s_nOrbBursts;
         }
