@@ -184,7 +184,7 @@ void TWTriggerDefaultData::WriteText(std::string& text) const
     char szLine[512];
     snprintf(szLine, sizeof szLine, "%d %s %s ", m_nDefIndex, m_nCtrlType == TW_TG_CTRL_COMBOBOX ? "COMBO_BOX" : "EDIT_BOX", GetTypeName());
     text += szLine;
-    if (m_nType == TW_TG_TYPE_INT && m_nDefIndex == COMPARE_DEFINITION)
+    if (m_nType == TW_TG_TYPE_INT && m_nDefIndex == COMPARE_DEFINITION && m_nValue != -1)   // else not chosen yet
         snprintf(szLine, sizeof szLine, "%s\n", GetCompareText());
     else if (m_nType == TW_TG_TYPE_INT)
         snprintf(szLine, sizeof szLine, "%d\n", m_nValue);

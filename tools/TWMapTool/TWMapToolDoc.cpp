@@ -3,6 +3,7 @@
 #include "MainFrm.h"
 #include "MapDialogs.h"
 #include "TWMapEditView.h"
+#include "TWMapReport.h"
 #include "TWMapTool.h"
 #include "TWMapToolView.h"
 #include "TriggerItems.h"
@@ -149,6 +150,18 @@ static bool MayReplaceLayers(const CString& strBase)
     return true;
 }
 
+/// Counts the values that are missing, in place of a message for each.
+static bool SaveTriggers(TWTriggerManager& triggers, const CString& strPath, int& nMissing)
+{
+    static int nFound;
+    nFound = 0;
+    const auto pfnReport = std::exchange(g_pfnMapReport, [](const char*) { ++nFound; });
+    const bool bSaved = triggers.SaveBinary(strPath.c_str());
+    g_pfnMapReport = pfnReport;
+    nMissing = nFound;
+    return bSaved;
+}
+
 bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
 {
     const CString strFolder(szPath, TwGetFileName(szPath)), strBase = WithoutExtension(szPath), strText = strBase + ".txt";
@@ -160,9 +173,10 @@ bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
     CollectRecords();
     const bool bTextLocked = _access(strText.c_str(), 0) == 0 && _access(strText.c_str(), 2) != 0;   // it is for people only
     RenderAllSentences(m_Triggers);
+    int nMissing = 0;
     const bool bSaved = SaveFiles(szPath, [&] {
         return TwSaveStream(szPath, [&](CTwDataStream& stream) { return m_Map.WriteMap(stream); }) && m_Map.ExportNavigation(szPath) &&
-               m_Blend.SaveToFile((strFolder + m_Map.m_szLayer[5]).c_str()) && m_Triggers.SaveBinary((strBase + ".twtrg").c_str()) &&
+               m_Blend.SaveToFile((strFolder + m_Map.m_szLayer[5]).c_str()) && SaveTriggers(m_Triggers, strBase + ".twtrg", nMissing) &&
                (bTextLocked || m_Triggers.SaveText(strText.c_str()));
     });
     if (!bSaved) {
@@ -171,6 +185,11 @@ bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
     }
     if (bTextLocked)
         AfxMessageBox("Didn't save trigger Text file as read only", MB_ICONWARNING);
+    if (nMissing)
+        AfxMessageBox(("The map is saved. Its triggers lack " + std::to_string(nMissing) + (nMissing == 1 ? " value" : " values") +
+                       ". On the page \"Trigger\", Build > \"Test trigger..\" says where.")
+                          .c_str(),
+                      MB_ICONINFORMATION);
     SetPathName(szPath);   // the lists of triggers go by it
     SetModifiedFlag(false);
     CMainFrame::Get()->RefreshPropertyItem(ITEM_BLEND_TEXTURE);

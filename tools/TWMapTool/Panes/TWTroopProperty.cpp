@@ -103,8 +103,7 @@ CString FindName(const std::map<int, std::string>& table, int nRow)
 
 /// A record takes another name. The user is told why it must not.
 template <class Records>
-void Rename(CTWMapToolDoc& doc, TRIGGER_REFERENCE kind, char (&szName)[32], const CString& strNew, Records& records,
-            const char* szUsed)
+void Rename(CTWMapToolDoc& doc, TRIGGER_REFERENCE kind, char (&szName)[32], const CString& strNew, Records& records, const char* szUsed)
 {
     char szNew[sizeof szName];
     CopyText(szNew, sizeof szNew, strNew.c_str());
@@ -155,7 +154,7 @@ void CTWTroopProperty::UpdateItems()
     SetGridItemNumber(m_Grid, ITEM_PATH_ID, path.nID);
     SetGridItemText(m_Grid, ITEM_PATH_NAME, path.szName);
     SetGridItemNumber(m_Grid, ITEM_PATH_NUMBER, path.nValue[0]);
-    const std::pair<UINT, bool> own[] = {{ITEM_TROOP_NAME, pTroop != nullptr},      {ITEM_AREA_ID, pSelectedArea != nullptr},
+    const std::pair<UINT, bool> own[] = {{ITEM_TROOP_NAME, pTroop != nullptr},       {ITEM_AREA_ID, pSelectedArea != nullptr},
                                          {ITEM_AREA_NAME, pSelectedArea != nullptr}, {ITEM_PATH_ID, pSelectedPath != nullptr},
                                          {ITEM_PATH_NAME, pSelectedPath != nullptr}, {ITEM_PATH_NUMBER, pSelectedPath != nullptr}};
     for (const auto& [nID, bSelected] : own)   // new ones get it by themselves

@@ -2,6 +2,7 @@
 #include "TriggerContentView.h"
 #include "fixture.h"
 #include "triggerids.h"
+#include "twdiagnostics.h"
 #include <cstring>
 
 /// The trigger page on a map with an area, three troops, a variable and four triggers.
@@ -626,6 +627,21 @@ TEST_F(TriggerEditor, OfTwoWithOneNameTriggersFollowTheFirst)
         Doc().Rename(REFERENCE_TROOP, troops[1]->szName, "Riders");
         EXPECT_EQ(getMeant(), "Riders");
     });
+}
+
+TEST_F(TriggerEditor, SavingTellsOnceThatValuesAreMissing)
+{
+    m_pProgram->Run([] {
+        Manager().AddTrigger("Begun");
+        AddCondition(CON_COMPARE_TROOP_HP, {"", -1, -1});
+        AddAction(ACT_POINT_TROOP_ON, {"Hillmen", -1});
+    });
+    m_pProgram->ChooseFile((m_pProgram->GetFolder() + "\\maps\\Begun.twmap").c_str());
+    m_pProgram->Command(ID_FILE_SAVE);
+    EXPECT_EQ(m_pProgram->Boxes(),
+              std::vector<CString>{
+                  "The map is saved. Its triggers lack 3 values. On the page \"Trigger\", Build > \"Test trigger..\" says where."});
+    EXPECT_STREQ(TwGetAssertText(), "");   // would show with the next picture of the map
 }
 
 TEST_F(TriggerEditor, WhatBattlesDoNotKnowIsReported)
