@@ -79,7 +79,7 @@ struct ScreenPoint
         D3DXVECTOR3 place;
         D3DXVec3TransformCoord(&place, &position, &matrix);
         const float dx = std::trunc((place.x + 1) * nWidth / 2) - x, dy = std::trunc((1 - place.y) * nHeight / 2) - y;
-        return place.z > 0 && std::trunc(std::sqrt(dx * dx + dy * dy)) < PICK_DISTANCE;
+        return place.z > 0 && place.z < 1 && std::trunc(std::sqrt(dx * dx + dy * dy)) < PICK_DISTANCE;
     }
 };
 

@@ -889,6 +889,13 @@ TEST_F(RealMovie, GroupsStayOnTheGround)
     straight._43 = 0.5f;
     EXPECT_EQ(Movie().PickObjectAtScreen(1000, 1000, 495, 440, straight), Movie().FindObject("Warden"));
     EXPECT_EQ(Movie().PickObjectAtScreen(1000, 1000, 100, 100, straight), nullptr);
+
+    D3DXMATRIX view;
+    D3DXMatrixPerspectiveFovLH(&view, 1, 1, 10, 10000);
+    for (const float z : {200.0f, -200.0f}) {
+        Movie().FindObject("Warden")->Frame.SetPosition(0, 0, z);
+        EXPECT_EQ(Movie().PickObjectAtScreen(1000, 1000, 500, 500, view) == Movie().FindObject("Warden"), z > 0) << z;
+    }
 }
 
 TEST_F(RealMovie, TheReportTellsWhatIsMissing)
