@@ -8,7 +8,9 @@
 #include "intbox3frustum.h"
 #include "twcamera.h"
 #include "twobject.h"
+#include <algorithm>
 #include <cfloat>
+#include <cmath>
 #include <cstdlib>
 
 constexpr int THRESHOLD = 10, AREA_THRESHOLD = 8;   // pixels before a press becomes a drag
@@ -104,6 +106,30 @@ bool Ask(const char* szQuestion)
 
 SIZE GetView(CTWRealtimeMovieToolDoc& doc) { return doc.m_Scene.GetViewSize(); }
 
+constexpr double NEAR_IN_VIEW = 30;   // pixels
+
+/// How many pixels from the point the place is seen.
+double GetDistanceInView(CTWRealtimeMovieToolDoc& doc, const D3DXVECTOR3& place, POINT point)
+{
+    POINT at;
+    return ProjectToView(*doc.m_Scene.GetCamera(), place, GetView(doc), at) ? std::hypot(at.x - point.x, at.y - point.y) : DBL_MAX;
+}
+
+/// The camera one of whose keys is seen at the point, not only its foot on the ground; null: none.
+CRMCamera* FindCameraKey(CTWRealtimeMovieToolDoc& doc, POINT point, int& nKey)
+{
+    CRMCamera* pNearest = nullptr;
+    double fNearest = NEAR_IN_VIEW;
+    for (const auto& [name, pCamera] : doc.m_Bridge.GetMovie()->GetCameras())
+        for (int i = 0; i < pCamera->GetKeyCount(); ++i)
+            if (const double fAway = GetDistanceInView(doc, pCamera->GetKey(i)->Frame.GetPosition(), point); fAway < fNearest) {
+                pNearest = pCamera.get();
+                nKey = i;
+                fNearest = fAway;
+            }
+    return pNearest;
+}
+
 /// The nearest object whose model lies under the point, not only its place on the ground; null: none.
 const CRMObject* FindBody(CTWRealtimeMovieToolDoc& doc, POINT point)
 {
@@ -151,17 +177,21 @@ public:
     bool OnLButtonDown(UINT, POINT point) override
     {
         D3DXVECTOR3 vPoint;
-        if (!Doc().m_Scene.PickTerrain(point, vPoint))
-            return false;
-        const float fGround = vPoint.y;
         int nKey = -1;
-        CRMCamera* pCamera = Doc().m_Bridge.GetMovie()->PickCameraKey(vPoint, nKey);
+        CRMCamera* pCamera = nullptr;
+        if (Doc().m_Scene.PickTerrain(point, vPoint))
+            pCamera = Doc().m_Bridge.GetMovie()->PickCameraKey(vPoint, nKey);
+        if (!pCamera)
+            pCamera = FindCameraKey(Doc(), point, nKey);
         if (!pCamera)
             return false;
-        const D3DXVECTOR3 vBefore = vPoint;
-        const float fAbove = vPoint.y - fGround;
+        const D3DXVECTOR3 vBefore = pCamera->GetKey(nKey)->Frame.GetPosition();
+        const float fGround = TerrainHeightAt(vBefore.x, vBefore.z, Doc().m_Map.m_File.m_Height);
+        POINT foot = point;   // the key stays in the hand where it was taken
+        ProjectToView(*Doc().m_Scene.GetCamera(), {vBefore.x, fGround, vBefore.z}, GetView(Doc()), foot);
         Doc().SelectEntity({ENTITY_CAMERA_KEY, pCamera->Name.c_str(), "", nKey}, true);
-        if (DragOnGround(point, THRESHOLD, [&](const D3DXVECTOR3& v) { pCamera->SetKeyPosition(nKey, v.x, v.y + fAbove, v.z); })) {
+        const auto move = [&](const D3DXVECTOR3& v) { pCamera->SetKeyPosition(nKey, v.x, v.y + vBefore.y - fGround, v.z); };
+        if (DragOnGround(point, THRESHOLD, move, {foot.x - point.x, foot.y - point.y})) {
             Doc().SetModifiedFlag();
             CMainFrame::Get()->m_Property.Refresh();
         } else {
@@ -418,14 +448,9 @@ private:
 
     static bool IsOnGroup(POINT point)
     {
-        constexpr int nNear = 30;
-        for (const RM_SELECTION& selected : Doc().m_Group) {
-            POINT at;
-            if (ProjectToView(*Doc().m_Scene.GetCamera(), GetFrame(selected).GetPosition(), GetView(Doc()), at) &&
-                std::abs(at.x - point.x) < nNear && std::abs(at.y - point.y) < nNear)
-                return true;
-        }
-        return false;
+        return std::ranges::any_of(Doc().m_Group, [=](const RM_SELECTION& selected) {
+            return GetDistanceInView(Doc(), GetFrame(selected).GetPosition(), point) < NEAR_IN_VIEW;
+        });
     }
 
     static void OnMoved()
