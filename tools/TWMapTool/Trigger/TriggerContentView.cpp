@@ -87,9 +87,6 @@ void CTriggerContentView::ShowPage(TRIGGER_PAGE page, int nArgument)
     case TRIGGER_PAGE_VARIABLE_LIST:
         Show(std::make_unique<CTriggerVariableListPage>(*this)).SelectRow(nArgument);
         return;
-    case TRIGGER_PAGE_VARIABLE:
-        Show(std::make_unique<CTriggerVariablePage>(*this, nArgument));
-        break;
     }
     m_pPage->SetFirstFocus();
 }
@@ -99,6 +96,11 @@ CTriggerListPage& CTriggerContentView::ShowTrigger() { return Show(std::make_uni
 void CTriggerContentView::ShowNewItem(TRIGGER_ITEM kind, int nItem)
 {
     Show(std::make_unique<CTriggerItemPage>(*this, kind, nItem, true)).SetFirstFocus();
+}
+
+void CTriggerContentView::ShowVariable(int nVariable, bool bNew)
+{
+    Show(std::make_unique<CTriggerVariablePage>(*this, nVariable, bNew)).SetFirstFocus();
 }
 
 void CTriggerContentView::OnSize(UINT nType, int cx, int cy)

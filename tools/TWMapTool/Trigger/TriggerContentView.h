@@ -8,7 +8,6 @@ enum TRIGGER_PAGE
     TRIGGER_PAGE_CONDITION,
     TRIGGER_PAGE_ACTION,
     TRIGGER_PAGE_VARIABLE_LIST,
-    TRIGGER_PAGE_VARIABLE,
     TRIGGER_PAGE_EVENT
 };
 
@@ -23,6 +22,7 @@ public:
     CTriggerListPage& ShowTrigger();   // the one shown last
     /// Shows a condition or action that was just added; Escape removes it again.
     void ShowNewItem(TRIGGER_ITEM kind, int nItem);
+    void ShowVariable(int nVariable, bool bNew);
 
     CTwTrigger* GetTrigger() const;   // null: none is chosen
     void OnTriggersEdited();          // marks the map as changed and shows the tree's signs again

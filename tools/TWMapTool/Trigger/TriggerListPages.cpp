@@ -340,13 +340,13 @@ void CTriggerVariableListPage::Fill()
 
 LRESULT CTriggerVariableListPage::OnListOpen(WPARAM, LPARAM)
 {
-    int nRow = m_List.GetCurrentRow();
-    if (nRow < 0 || nRow >= m_List.GetRowCount()) {
-        nRow = m_List.GetRowCount();
+    const int nRow = m_List.GetCurrentRow(), nCount = m_List.GetRowCount();
+    const bool bNew = nRow < 0 || nRow >= nCount;
+    if (bNew) {
         Manager().AddVariableDefault();
         m_View.OnTriggersEdited();
     }
-    m_View.ShowPage(TRIGGER_PAGE_VARIABLE, nRow);
+    m_View.ShowVariable(bNew ? nCount : nRow, bNew);
     return 0;
 }
 

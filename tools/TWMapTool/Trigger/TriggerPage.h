@@ -177,7 +177,9 @@ private:
 class CTriggerVariablePage : public CTriggerParamPage
 {
 public:
-    CTriggerVariablePage(CTriggerContentView& view, int nVariable) : CTriggerParamPage(view), m_nVariable(nVariable) {}
+    CTriggerVariablePage(CTriggerContentView& view, int nVariable, bool bNew)
+        : CTriggerParamPage(view), m_nVariable(nVariable), m_bNew(bNew), m_Before(GetParams())
+    {}
     void Fill() override;
     void SetFirstFocus() override { FocusRow(0); }
 
@@ -186,8 +188,12 @@ protected:
     std::vector<TWTriggerDefaultData>& GetParams() const override;
     void OnParamChanged(int nRow) override;
     void Leave() override;
+    void Cancel() override;
 
 private:
     int m_nVariable;
+    bool m_bNew;
+    bool m_bChanged = false;
+    std::vector<TWTriggerDefaultData> m_Before;   // for Escape
     CStatic m_Title;
 };

@@ -343,6 +343,7 @@ void CTriggerVariablePage::OnParamChanged(int nRow)
 {
     constexpr int nText = 3;   // of the types
     std::vector<TWTriggerDefaultData>& values = GetParams();
+    m_bChanged = true;
     Doc().SetModifiedFlag();
     if (nRow != CTwTriggerVariable::TYPE || values.size() <= CTwTriggerVariable::VALUE)
         return;
@@ -359,4 +360,15 @@ void CTriggerVariablePage::Leave()
 {
     m_View.ShowPage(TRIGGER_PAGE_VARIABLE_LIST, m_nVariable);
     m_View.FocusPage();
+}
+
+void CTriggerVariablePage::Cancel()
+{
+    if (m_bNew)
+        Manager().DeleteVariable(m_nVariable);
+    else if (m_bChanged)
+        GetParams() = m_Before;
+    if (m_bNew || m_bChanged)
+        m_View.OnTriggersEdited();   // the map may have been saved since
+    Leave();
 }

@@ -401,7 +401,12 @@ TEST_F(TriggerEditor, VariablesKeepTheirReferences)
     program.Key(VK_UP);
     program.Key(VK_RETURN);   // opens the one above
     EXPECT_EQ(program.Text(Control(ID_VARIABLE_PARAM)), "stage");
+    program.Type("s");
     program.Key(VK_ESCAPE);
+    OpenRow(Control(ID_VARIABLES), 2);   // a new one
+    program.Type("hits");
+    program.Key(VK_ESCAPE);
+    EXPECT_EQ(Rows(ID_VARIABLES), (std::vector<CString>{"stage", "kills", "Add new condition"}));
     const HWND hList = Control(ID_VARIABLES);
     program.Drag(hList, {RowPoint(hList, 1), RowPoint(hList, 1), RowPoint(hList, 0)});
     EXPECT_EQ(Rows(ID_VARIABLES), (std::vector<CString>{"kills", "stage", "Add new condition"}));
