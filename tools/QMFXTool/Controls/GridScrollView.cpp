@@ -253,7 +253,8 @@ bool CGridScrollView::HitCell(POINT point, int& nTrack, int& nFrame, int& nRow) 
 int CGridScrollView::HitItem(int nItem, POINT point) const
 {
     const RECT rect = GetItemRect(nItem);
-    if (point.y < BAND_TOP || point.y < rect.top || point.y > rect.bottom || point.x < rect.left || point.x > rect.right)
+    const int nLeft = rect.left - 1;   // the line before it belongs to its first frame
+    if (point.y < BAND_TOP || point.y < rect.top || point.y >= rect.bottom || point.x < nLeft || point.x > rect.right)
         return PART_NONE;
     if (m_nFlags & EDGES_MOVE) {
         if (point.x < rect.left + EDGE)
