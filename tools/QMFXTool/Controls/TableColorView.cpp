@@ -235,8 +235,11 @@ void CTableColorView::OnPaint()
 void CTableColorView::DrawGradient(CDC& dc) const
 {
     const RECT bar = GetBarRect();
-    if (GetKeyCount() < 2)
+    if (m_Keys.empty())
         return dc.FillSolidRect(bar, m_bEditable ? WHITE : DARK_GREY);
+    dc.FillSolidRect(bar, m_Keys.back()->m_nColor);   // holds to the end, as the first one's from the start
+    const int nFirst = int(float(m_nBarWidth) * m_Keys.front()->m_fPosition);
+    dc.FillSolidRect({bar.left, bar.top, bar.left + nFirst, bar.bottom}, m_Keys.front()->m_nColor);
     for (int i = 0; i + 1 < GetKeyCount(); ++i) {
         const CColorKey &from = *m_Keys[i], &to = *m_Keys[i + 1];
         const int x0 = int(float(m_nBarWidth) * from.m_fPosition);

@@ -73,6 +73,7 @@ TEST_F(EffectTool, KeysAreEditedWhereTheyAreShown)
     program.Key(VK_END, MK_SHIFT);
     program.Type("51");
     EXPECT_FLOAT_EQ(program.Run([] { return Table(0, FX_TABLE_COLOR).GetKey(0)->GetData()[1]; }), 0.2f);
+    EXPECT_EQ(GetGValue(program.Run([=] { return CDC(hColors).GetPixel(color.x + 100, color.y); })), 51) << "the bar shows what plays";
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
 
