@@ -247,7 +247,7 @@ void CQmHeroObject::PostProcess()
     if (m_nOrbBurst > 0) {
         AddOrb(-1);
         if (--m_nOrbBurst == 0) {
-            if (HasAniFlag(0))   // it breaks off no blow, jump or dodge
+            if (m_nAniType == ANI_STAND)   // it breaks off nothing that his player wants
                 ChangeAnimation(ANI_ORB, 1, 0, false);
             SendEffect(m_nOrbEffect, FXMSG_STOP);
             --s_nOrbBursts;

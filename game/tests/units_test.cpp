@@ -564,17 +564,19 @@ TEST_F(Units, WhoWantsToDismountDoesSoWhenHisHorseHasHalted)
 TEST_F(Units, TheEndOfABurstBreaksOffNothingThatWasPressed)
 {
     Start();
-    for (const int nKey : {'J', 'I', 'K', 'C'}) {
+    for (const int nKey : {'J', 'I', 'K', 'C', 'W'}) {
         Hero().AddOrb(500);
         Press('L', 1);
         Run(490);
         ASSERT_FALSE(Hero().CanBeHitBy({})) << char(nKey);
-        Press(nKey, 1);
+        SetKeyDown(nKey, true);
+        Run(1);
         const int nMove = Hero().GetCurAniType();
         ASSERT_NE(nMove, ANI_STAND) << char(nKey);
         Run(15);
         ASSERT_TRUE(Hero().CanBeHitBy({}) || nMove == ANI_DODGE) << char(nKey);
         EXPECT_EQ(Hero().GetCurAniType(), nMove) << char(nKey);
+        SetKeyDown(nKey, false);
         Run(100);
     }
 }
