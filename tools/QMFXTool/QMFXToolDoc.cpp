@@ -1,8 +1,7 @@
 #include "QMFXToolDoc.h"
 #include "FXToolManager.h"
 #include "FXToolScene.h"
-#include "FrameGridView.h"
-#include "KeyControlView.h"
+#include "GridScrollView.h"
 #include "MainPaneView.h"
 #include "PaneLink.h"
 #include "TableColorView.h"
@@ -230,9 +229,9 @@ void CQMFXToolDoc::OnUpdateShowGrid(CCmdUI* pUI) { pUI->SetCheck(Manager().GetSh
 void CQMFXToolDoc::OnDelete()
 {
     CWnd* pFocus = CWnd::GetFocus();
-    if (dynamic_cast<CMainPaneView*>(pFocus) || dynamic_cast<CKeyControlView*>(pFocus))
+    if (dynamic_cast<CMainPaneView*>(pFocus))
         Manager().DeleteSelectedKeys();
-    else if (dynamic_cast<CFrameGridView*>(pFocus) || dynamic_cast<CTableGraphView*>(pFocus) || dynamic_cast<CTableColorView*>(pFocus))
+    else if (dynamic_cast<CGridScrollView*>(pFocus) || dynamic_cast<CTableGraphView*>(pFocus) || dynamic_cast<CTableColorView*>(pFocus))
         pFocus->SendMessage(WM_COMMAND, ID_REMOVE);
     else if (dynamic_cast<CXTTreeCtrl*>(pFocus))
         pFocus->GetParent()->SendMessage(WM_COMMAND, ID_REMOVE);

@@ -33,8 +33,8 @@ const MsgMap& CKeyControlView::Map()
                              Message<&View::OnSetValue>(WM_FX_SET_KEY_VALUE), Message<&View::OnSetElement>(WM_FX_SET_KEY_ELEMENT),
                              Message<&View::OnSetFrames>(WM_FX_SET_KEY_FRAMES), Message<&View::OnFrameMarker>(WM_FX_KEY_FRAME_MARKER),
                              Message<&View::OnGetSelectedKey>(WM_FX_GET_SELECTED_KEY), Wm<WM_CONTEXTMENU, &View::OnContextMenu>(),
-                             Command<&View::OnRemoveKey>(ID_REMOVE_KEY), Command<&View::OnReset>(ID_RESET_KEYS),
-                             Command<&View::OnImport>(ID_IMPORT_KEYS)}};
+                             Command<&View::OnRemoveKey>(ID_REMOVE_KEY), Command<&View::OnRemoveKey>(ID_REMOVE),
+                             Command<&View::OnReset>(ID_RESET_KEYS), Command<&View::OnImport>(ID_IMPORT_KEYS)}};
     return map;
 }
 
@@ -47,6 +47,8 @@ LRESULT CKeyControlView::OnSetTable(WPARAM pTable, LPARAM nKind)
     if (pTable != WPARAM(-1)) {
         m_pTable = reinterpret_cast<CTwFXTable*>(pTable);
         m_nKind = m_pTable ? int(nKind) : KIND_NONE;
+    } else {
+        ShowValue(nullptr);   // the selected key may be gone
     }
     ShowTable();
     SelectItem(nSelected);   // of the same table
@@ -224,6 +226,12 @@ void CKeyControlView::OnContextMenu(CWnd*, POINT point)
     pPopup->EnableMenuItem(ID_REMOVE_KEY, pItem && pItem->m_bRemovable ? MF_ENABLED : MF_GRAYED);
     pPopup->EnableMenuItem(ID_IMPORT_KEYS, m_nKind == KIND_VALUE ? MF_GRAYED : MF_ENABLED);   // animations move and turn
     pPopup->TrackPopupMenu(TPM_LEFTALIGN | TPM_RIGHTBUTTON, point.x, point.y, this);
+}
+
+void CKeyControlView::OnRemoveKey()
+{
+    if (GetSelectedItem() && GetSelectedItem()->m_bRemovable)
+        RemoveItem(GetSelectedIndex());
 }
 
 void CKeyControlView::OnReset()

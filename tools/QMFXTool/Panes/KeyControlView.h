@@ -42,7 +42,7 @@ private:
     LRESULT OnFrameMarker(WPARAM nFrame, LPARAM);
     LRESULT OnGetSelectedKey(WPARAM pIndex, LPARAM);
     void OnContextMenu(CWnd* pWnd, POINT point);
-    void OnRemoveKey() { RemoveItem(GetSelectedIndex()); }
+    void OnRemoveKey();
     void OnReset();
     void OnImport();
 

@@ -204,9 +204,32 @@ TEST_F(EffectTool, DeleteRemovesWhatIsSelectedWhereTheFocusIs)
     program.Key(VK_DELETE);   // no object of its own
     program.Command(ID_WINDOW_GENERATOR);
     EXPECT_EQ(countKeys(), 2);
+    const auto canTypePosition = [&program, hGrid = GetControl(ID_PANE_PROPERTIES, IDC_GRID)] {
+        auto* pGrid = static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(hGrid));
+        return program.Run([=] { return !pGrid->FindItem("Select Key Position")->IsReadOnly(); });
+    };
     clickItem(ID_PANE_KEY_CONTROL, 1);
-    program.Key(VK_DELETE);
+    EXPECT_TRUE(canTypePosition());
+    program.Run([] { Manager().DeleteSelectedKeys(); });   // as in the 3D views
+    EXPECT_FALSE(canTypePosition());
     EXPECT_EQ(countKeys(), 1);
+    const struct
+    {
+        const char* szRow;
+        int nTable, nValueType;
+    } tables[] = {{"Rotate", FX_TABLE_ROTATION, FX_VALUE_ROTATION}, {"Position", FX_TABLE_POSITION, FX_VALUE_POSITION}};
+    for (const auto& [szRow, nTable, nValueType] : tables) {
+        const auto count = [nTable = nTable] { return Table(0, nTable).GetKeyCount(); };
+        program.Run([nTable = nTable, nValueType = nValueType] {
+            Table(0, nTable).AddKey(std::make_unique<CTwFXTableValue>(nValueType, 5.0f, 0.0f));
+        });
+        ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), CString("fire/blaze.tpf 0/") + szRow);
+        for (const int nKey : {1, 0}) {   // the first one stays
+            clickItem(ID_PANE_KEY_CONTROL, nKey);
+            program.Key(VK_DELETE);
+            EXPECT_EQ(program.Run(count), 1) << szRow;
+        }
+    }
     program.Key('2', MK_CONTROL);   // the timeline comes to the front
     clickItem(ID_PANE_FRAME_CONTROL, 1);
     program.Key(VK_DELETE);
