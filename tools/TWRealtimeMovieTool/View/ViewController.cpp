@@ -8,9 +8,7 @@
 #include "intbox3frustum.h"
 #include "twcamera.h"
 #include "twobject.h"
-#include <algorithm>
 #include <cfloat>
-#include <cmath>
 #include <cstdlib>
 
 constexpr int THRESHOLD = 10, AREA_THRESHOLD = 8;   // pixels before a press becomes a drag
@@ -106,27 +104,25 @@ bool Ask(const char* szQuestion)
 
 SIZE GetView(CTWRealtimeMovieToolDoc& doc) { return doc.m_Scene.GetViewSize(); }
 
-constexpr double NEAR_IN_VIEW = 30;   // pixels
-
-/// How many pixels from the point the place is seen.
-double GetDistanceInView(CTWRealtimeMovieToolDoc& doc, const D3DXVECTOR3& place, POINT point)
-{
-    POINT at;
-    return ProjectToView(*doc.m_Scene.GetCamera(), place, GetView(doc), at) ? std::hypot(at.x - point.x, at.y - point.y) : DBL_MAX;
-}
-
 /// The camera one of whose keys is seen at the point, not only its foot on the ground; null: none.
 CRMCamera* FindCameraKey(CTWRealtimeMovieToolDoc& doc, POINT point, int& nKey)
 {
+    constexpr float fReach = 50;
+    TwPickRay ray = doc.m_Scene.GetRay(point);
+    D3DXVec3Normalize(&ray.vDirection, &ray.vDirection);
     CRMCamera* pNearest = nullptr;
-    double fNearest = NEAR_IN_VIEW;
+    float fNearest = FLT_MAX;
     for (const auto& [name, pCamera] : doc.m_Bridge.GetMovie()->GetCameras())
-        for (int i = 0; i < pCamera->GetKeyCount(); ++i)
-            if (const double fAway = GetDistanceInView(doc, pCamera->GetKey(i)->Frame.GetPosition(), point); fAway < fNearest) {
+        for (int i = 0; i < pCamera->GetKeyCount(); ++i) {
+            const D3DXVECTOR3 way = pCamera->GetKey(i)->Frame.GetPosition() - ray.vOrigin;
+            const float fAlong = D3DXVec3Dot(&way, &ray.vDirection);
+            const D3DXVECTOR3 aside = way - ray.vDirection * fAlong;
+            if (fAlong > fReach && fAlong < fNearest && D3DXVec3Length(&aside) < fReach) {   // one may look from a key
                 pNearest = pCamera.get();
                 nKey = i;
-                fNearest = fAway;
+                fNearest = fAlong;
             }
+        }
     return pNearest;
 }
 
@@ -448,9 +444,14 @@ private:
 
     static bool IsOnGroup(POINT point)
     {
-        return std::ranges::any_of(Doc().m_Group, [=](const RM_SELECTION& selected) {
-            return GetDistanceInView(Doc(), GetFrame(selected).GetPosition(), point) < NEAR_IN_VIEW;
-        });
+        constexpr int nNear = 30;
+        for (const RM_SELECTION& selected : Doc().m_Group) {
+            POINT at;
+            if (ProjectToView(*Doc().m_Scene.GetCamera(), GetFrame(selected).GetPosition(), GetView(Doc()), at) &&
+                std::abs(at.x - point.x) < nNear && std::abs(at.y - point.y) < nNear)
+                return true;
+        }
+        return false;
     }
 
     static void OnMoved()

@@ -482,18 +482,20 @@ TEST_F(MovieEdits, ACameraIsTakenWhereItIsSeen)
     const auto getPlace = [] { return Movie().GetCameras().begin()->second->GetKey(0)->Frame.GetPosition(); };
     const POINT point = program.Run([=] {
         const MovieEntity camera = Doc().CreateCameraHere();
-        Movie().FindCamera(camera.strName.c_str())->SetKeyPosition(0, 4000, 2000, 5000);
+        Movie().FindCamera(camera.strName.c_str())->SetKeyPosition(0, 1000, 2000, 5000);
         Doc().m_Scene.ResetCamera();
         Doc().SelectEntity({});
         POINT at{};
         ProjectToView(*Doc().m_Scene.GetCamera(), getPlace(), Doc().m_Scene.GetViewSize(), at);
         return at;
     });
-    const POINT foot = At(4000, 5000), target = At(5000, 5000);
+    program.Click(program.Run(GetView), point.x - 20, point.y);
+    EXPECT_EQ(program.Run([] { return Doc().GetSelection(); }), MovieEntity()) << "a click beside it is only for the keys";
+    const POINT foot = At(1000, 5000), target = At(2000, 5000);
     program.Drag(program.Run(GetView), {point, {point.x + 20, point.y}, {point.x + target.x - foot.x, point.y}});
     EXPECT_EQ(program.Run([] { return Doc().GetSelection().nKind; }), ENTITY_CAMERA_KEY);
     const D3DXVECTOR3 place = program.Run(getPlace);
-    EXPECT_NEAR(place.x, 5000, 60);
+    EXPECT_NEAR(place.x, 2000, 60);
     EXPECT_NEAR(place.y, 2000, 1);
     EXPECT_NEAR(place.z, 5000, 60);
 }
