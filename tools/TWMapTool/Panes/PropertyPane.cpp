@@ -8,6 +8,16 @@
 
 constexpr UINT ID_GRID = 1001;
 
+bool CMapPropertyGrid::PreTranslateMessage(MSG* pMsg)
+{
+    const bool bForMap = pMsg->hwnd == m_hWnd && pMsg->wParam == VK_ESCAPE && CTWMapEditView::TakePaneKey(*pMsg);
+    if (!bForMap && !CXTPPropertyGrid::PreTranslateMessage(pMsg))
+        return false;
+    if (pMsg->wParam == VK_ESCAPE || pMsg->wParam == VK_RETURN)
+        CMainFrame::Get()->FocusEditView();
+    return true;
+}
+
 const MsgMap& CTWPropertyPane::Map()
 {
     using Pane = CTWPropertyPane;
@@ -36,15 +46,6 @@ void CTWPropertyPane::OnSize(UINT nType, int cx, int cy)
 {
     CWnd::OnSize(nType, cx, cy);
     m_Grid.MoveWindow(0, 0, cx, cy);
-}
-
-/// Escape ends what is being typed; the next one is for the map, and leads back to it.
-bool CTWPropertyPane::PreTranslateMessage(MSG* pMsg)
-{
-    if (pMsg->hwnd != m_Grid.m_hWnd || pMsg->wParam != VK_ESCAPE || !CTWMapEditView::TakePaneKey(*pMsg))
-        return CWnd::PreTranslateMessage(pMsg);
-    CMainFrame::Get()->FocusEditView();
-    return true;
 }
 
 LRESULT CTWPropertyPane::OnGridNotify(WPARAM nCode, LPARAM lItem)

@@ -3,6 +3,13 @@
 
 class CTWMapToolDoc;
 
+/// Return and Escape lead back to the map.
+class CMapPropertyGrid : public CXTPPropertyGrid
+{
+public:
+    bool PreTranslateMessage(MSG* pMsg) override;
+};
+
 /// A pane with a property grid whose items are described by a file. Their ids say what they edit.
 class CTWPropertyPane : public CWnd
 {
@@ -15,14 +22,13 @@ public:
     virtual CXTPPropertyGridItem* AddItem(const CString& strType, const char* szCaption, UINT nID, const char* szValue);
     CXTPPropertyGridItem* FindItem(UINT nID) const { return m_Grid.FindItem(nID); }
     CXTPPropertyGrid& GetGrid() { return m_Grid; }
-    bool PreTranslateMessage(MSG* pMsg) override;
 
 protected:
     /// The user has changed a value; the document takes it over.
     virtual void Apply(UINT nID, const GRID_ITEM_VALUE& value) = 0;
     static CTWMapToolDoc& Doc();
 
-    CXTPPropertyGrid m_Grid;
+    CMapPropertyGrid m_Grid;
 
 private:
     int OnCreate(CREATESTRUCT* pCreate);

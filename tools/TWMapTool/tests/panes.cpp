@@ -179,10 +179,18 @@ TEST_F(MapToolPanes, ModesHaveTheirLettersAlsoInTheLists)
     EXPECT_FALSE(program.Run([] { return Doc().m_Props.HasPreview(); }));
 
     program.Run([] { Doc().FindView<CTWMapEditView>()->PlaceProps(1); });
-    Type(ID_PANE_PROPERTIES, ITEM_PROP_COUNT, "1");   // as it was: the list keeps the focus
+    CXTPPropertyGrid* pGrid = Grid(ID_PANE_PROPERTIES);
+    const RECT line = program.Run([=] {
+        pGrid->EnsureVisible(pGrid->FindItem(ITEM_PROP_COUNT));
+        return pGrid->GetItemRect(pGrid->FindItem(ITEM_PROP_COUNT));
+    });
+    program.Click(pGrid->m_hWnd, 40, line.top + 5);   // the caption
     program.Key(VK_ESCAPE);
     EXPECT_FALSE(program.Run([] { return Doc().m_Props.HasPreview(); }));
+    program.Click(pGrid->m_hWnd, line.right * 3 / 4, line.top + 5);   // the value
+    program.Key(VK_ESCAPE);
     program.Key('G');
+    EXPECT_EQ(program.Run(getMode), MODE_PATH);
 
     program.Run([] { CMainFrame::Get()->ActivatePage(CTWMapToolView::PAGE_TRIGGER); });
     program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
