@@ -313,7 +313,8 @@ bool CTWMapEditView::TakeModeKey(const MSG& msg)
 
 bool CTWMapEditView::TakePaneKey(const MSG& msg)
 {
-    const bool bForMap = msg.wParam == VK_SPACE || msg.wParam == VK_ESCAPE || std::isalnum(int(msg.wParam));
+    const int nKey = int(msg.wParam);   // those of function keys are the codes of small letters
+    const bool bForMap = nKey == VK_SPACE || nKey == VK_ESCAPE || std::isdigit(nKey) || std::isupper(nKey);
     CTWMapEditView* pView = GetShownView();
     if (msg.message != WM_KEYDOWN || !bForMap || ::GetKeyState(VK_CONTROL) < 0 || !pView)
         return false;

@@ -166,8 +166,11 @@ TEST_F(MapToolPanes, ModesHaveTheirLettersAlsoInTheLists)
 {
     GuiProgram& program = *m_pProgram;
     const auto getMode = [] { return Doc().FindView<CTWMapEditView>()->GetMode(); };
+    const bool bGrid = program.IsChecked(ID_VIEW_GRID);
     program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
     ClickRow(ID_PANE_TROOPS, "Troop[Bowmen]");
+    program.Key(VK_F4);   // a command of the menu
+    EXPECT_NE(program.IsChecked(ID_VIEW_GRID), bGrid);
     program.Key('A');
     EXPECT_EQ(program.Run(getMode), MODE_AREA);
     program.Key('T');
