@@ -320,14 +320,15 @@ private:
         if (pHeld)
             ProjectToView(*m_Doc.m_Scene.GetCamera(), {pHeld->x, pHeld->y - pHeld->fHeightOffset, pHeld->z}, m_Doc.m_Scene.GetViewSize(),
                           foot);
-        const TwTerrainHit ground = Pick(foot);
-        if (!ground)
+        const TwTerrainHit below = Pick(foot);
+        if (!below && !pHeld)
             return;
+        const D3DXVECTOR3 ground = below ? below.vPoint : pHeld->GetPosition();   // at the land's edge the mouse may miss it
         const auto toCells = [this](float f) {
             return m_Doc.m_Props.m_Placement.bSnap ? std::round(f / ATTRIBUTE_CELL_SIZE) * ATTRIBUTE_CELL_SIZE : f;
         };
         const CTwMapProp& first = *moved[0];
-        const D3DXVECTOR3 held(toCells(first.x - ground.vPoint.x), 0, toCells(first.z - ground.vPoint.z));
+        const D3DXVECTOR3 held(toCells(first.x - ground.x), 0, toCells(first.z - ground.z));
         bool bMoved = false;
         DragSelection([&](UINT, POINT mouse) {
             const TwTerrainHit hit = Pick({mouse.x + foot.x - start.x, mouse.y + foot.y - start.y});

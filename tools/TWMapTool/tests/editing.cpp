@@ -984,6 +984,23 @@ TEST_F(MapTool, AKindOfPropCanBeChosenAgain)
     EXPECT_TRUE(choose());
 }
 
+TEST_F(MapTool, APropAtTheEndOfTheLandIsDraggedBack)
+{
+    Start();
+    m_pProgram->Command(ID_MODE_PROP);
+    const float fEnd = m_pProgram->Run([] {
+        const float f = float(Doc().m_Map.m_Height.nCellsZ) * MAP_CELL_SIZE - 1;
+        Doc().m_Props.SelectKind(1);
+        Doc().m_Props.m_Placement.bSnap = false;
+        Doc().m_Props.Place({20050, 0, f});
+        Doc().m_Props.SelectKind(-1);
+        Doc().m_Scene.FocusCamera(20050, 0, f);
+        return f;
+    });
+    DragOver({{20050, fEnd}, {20050, fEnd - 500}, {20050, fEnd - 1000}});
+    EXPECT_NEAR(m_pProgram->Run([] { return Doc().m_Props.GetProps().at(0)->z; }), fEnd - 1000, 100);
+}
+
 TEST_F(MapTool, ControlAndShiftMoveTheNewPropOnly)
 {
     Start();
