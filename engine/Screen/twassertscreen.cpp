@@ -17,10 +17,12 @@ void TwAssertReport()
     constexpr int nLeft = 60, nTop = 150, nLineHeight = 20;
     constexpr DWORD nColor = 0xFFFFFFFF, nWaitMilliseconds = 5000;
 
+    if (!g_bAssertScreen)
+        return;
     if (TwHasToldFiles())
         TwClearAssertText();   // it follows from a file that has been named
     const std::string text = TwGetAssertText();
-    if (text.empty() || !g_bAssertScreen)
+    if (text.empty())
         return;
     CTwKernel& kernel = Kernel();
     int y = nTop;

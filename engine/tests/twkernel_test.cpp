@@ -8,9 +8,11 @@
 #include "3ddevice.h"
 #include "d3dx9image.h"
 #include "enginescene.h"
+#include "twassertscreen.h"
 #include "twcamera.h"
 #include "twcross.h"
 #include "twdebugconsole.h"
+#include "twdiagnostics.h"
 #include "twfilestream.h"
 #include "twobject.h"
 
@@ -200,6 +202,18 @@ TEST(KernelFrame, DebugTextsShowWithoutStatistics)
     scene.Kernel().SetDebugInfo(true, 10, 10);
     scene.Frame({});
     EXPECT_GT(Covered(scene), fCovered);
+}
+
+TEST(KernelFrame, LeavesReportsToProgramsThatTellOfThem)
+{
+    EngineScene scene;
+    TwTellFile("%s is missing", "Wall.dds");
+    g_bAssertScreen = false;
+    TwAssert(false, "the tower has no ground");
+    scene.Frame({});
+    g_bAssertScreen = true;
+    EXPECT_NE(std::string(TwGetAssertText()).find("the tower has no ground"), std::string::npos);
+    TwResetAsserts();
 }
 
 TEST(KernelDevice, SurvivesTenSizesInARow)
