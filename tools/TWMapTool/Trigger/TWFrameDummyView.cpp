@@ -11,7 +11,8 @@ const MsgMap& CTWFrameDummyView::Map()
     using View = CTWFrameDummyView;
     static const MsgMap map{CView::Map,
                             {Wm<WM_CREATE, &View::OnCreate>(), Wm<WM_SIZE, &View::OnSize>(), Wm<WM_SETFOCUS, &View::OnSetFocus>(),
-                             Command<&View::OnTriggerSort>(ID_TRIGGER_SORT), Command<&View::OnTestTrigger>(ID_TEST_TRIGGER)}};
+                             Wm<WM_SHOWWINDOW, &View::OnShowWindow>(), Command<&View::OnTriggerSort>(ID_TRIGGER_SORT),
+                             Command<&View::OnTestTrigger>(ID_TEST_TRIGGER)}};
     return map;
 }
 
@@ -30,7 +31,14 @@ void CTWFrameDummyView::OnSize(UINT nType, int cx, int cy)
     m_Splitter.MoveWindow(0, 0, cx, cy);
 }
 
-void CTWFrameDummyView::OnSetFocus(CWnd*) { m_Splitter.GetPane(0, 0)->SetFocus(); }
+void CTWFrameDummyView::OnShowWindow(bool bShow)
+{
+    if (!bShow)
+        m_hLeft = ::GetFocus();
+}
+
+/// Who looks at the map meanwhile goes on where he was.
+void CTWFrameDummyView::OnSetFocus(CWnd*) { ::SetFocus(::IsChild(m_hWnd, m_hLeft) ? m_hLeft : m_Splitter.GetPane(0, 0)->m_hWnd); }
 
 void CTWFrameDummyView::OnTriggerSort()
 {

@@ -11,8 +11,10 @@ private:
     int OnCreate(CREATESTRUCT* pCreate);
     void OnSize(UINT nType, int cx, int cy);
     void OnSetFocus(CWnd*);
+    void OnShowWindow(bool bShow);
     void OnTriggerSort();
     void OnTestTrigger();
 
     CXTSplitterWnd m_Splitter;
+    HWND m_hLeft = nullptr;   // had the focus when the map was shown in its place
 };

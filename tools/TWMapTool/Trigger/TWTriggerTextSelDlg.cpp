@@ -170,6 +170,14 @@ void TWTriggerTextSelDlg::OnEntryChange()
     SelectEntry(nRow);
 }
 
+/// A number that was typed counts without Return, too.
+void TWTriggerTextSelDlg::OnExit()
+{
+    if (const CString strNumber = GetDlgItemText(IDC_TEXT_ID); IsWholeNumber(strNumber.c_str()))
+        m_nChosen = atoi(strNumber.c_str());
+    EndDialog(IDOK);
+}
+
 /// What is typed into the fields changes the list, not the file.
 void TWTriggerTextSelDlg::OnOK()
 {

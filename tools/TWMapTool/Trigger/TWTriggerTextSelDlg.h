@@ -30,7 +30,7 @@ private:
     void SelectEntry(int nRow);
     void OnTableChange();
     void OnEntryChange();
-    void OnExit() { EndDialog(IDOK); }
+    void OnExit();
 
     std::vector<std::pair<CString, CString>> m_Tables;   // name and path
     std::vector<Entry> m_Entries;

@@ -1,3 +1,4 @@
+#include "TWMapToolView.h"
 #include "TWTriggerTreeView.h"
 #include "TriggerContentView.h"
 #include "fixture.h"
@@ -722,6 +723,25 @@ TEST_F(TriggerEditor, AnOpenActionOffersTheAIOfTheMapsNewScript)
     EXPECT_EQ(program.Text(Control(ID_SENTENCE)), "[Clans] 부대에 AI [Guard]");
 }
 
+TEST_F(TriggerEditor, AfterALookAtTheMapOneGoesOnWhereOneWas)
+{
+    GuiProgram& program = *m_pProgram;
+    const auto getTab = [](int nPage) {
+        auto* pTabs = Doc().FindView<CTWMapToolView>();
+        const POINT point = Middle(pTabs->GetTabRect(nPage));
+        return std::pair(pTabs->m_hWnd, point);
+    };
+    ClickTree("2 - Flank");
+    for (const UINT nID : {ID_CONDITIONS, ID_TRIGGER_NAME}) {
+        program.Click(Control(nID), 70, 5);
+        for (const int nPage : {CTWMapToolView::PAGE_MAP, CTWMapToolView::PAGE_TRIGGER}) {
+            const auto [hTabs, point] = program.Run([=] { return getTab(nPage); });
+            program.Click(hTabs, point.x, point.y);
+        }
+        EXPECT_EQ(program.Run([] { return GetFocus(); }), Control(nID));
+    }
+}
+
 TEST_F(TriggerEditor, TextsAreChosenByWhatTheySay)
 {
     GuiProgram& program = *m_pProgram;
@@ -734,5 +754,12 @@ TEST_F(TriggerEditor, TextsAreChosenByWhatTheySay)
     ClickText(hList, strRow.c_str());
     program.Click(program.Child(hDialog, IDC_TEXT_EXIT), 5, 5);
     EXPECT_EQ(program.Text(Control(ID_SENTENCE)), "[CAPTAIN] 말: 글 [2000]");
+
+    program.DoubleClick(Control(ID_ACTION_PARAM + 1), 5, 5);
+    const HWND hAgain = program.Top("Text");
+    program.DoubleClick(program.Child(hAgain, IDC_TEXT_ID), 5, 5);
+    program.Type("2003");
+    program.Click(program.Child(hAgain, IDC_TEXT_EXIT), 5, 5);
+    EXPECT_EQ(program.Text(Control(ID_SENTENCE)), "[CAPTAIN] 말: 글 [2003]");
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 }
