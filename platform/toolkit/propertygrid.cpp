@@ -509,9 +509,11 @@ void CXTPPropertyGrid::ShowChoices(CXTPPropertyGridItem* pItem)
     if (!m_pChoices->CreateEx(WS_EX_TOOLWINDOW, CLASS_LISTBOX, "", WS_POPUP | WS_BORDER | LBS_NOTIFY, place, this, CHOICES_ID))
         return;
     m_pChoices->SetFont(&ToolkitFont());
-    for (const CString& strChoice : pItem->Constraints())
-        m_pChoices->AddString(strChoice.c_str());
-    m_pChoices->SetCurSel(m_pChoices->FindStringExact(-1, pItem->GetValue().c_str()));
+    for (const CString& strChoice : pItem->Constraints()) {
+        const int nRow = m_pChoices->AddString(strChoice.c_str());
+        if (strChoice == pItem->GetValue())
+            m_pChoices->SetCurSel(nRow);
+    }
     m_pChoices->ShowWindow(SW_SHOW);
     m_pChoices->SetFocus();
     s_pEditing = this;

@@ -152,6 +152,19 @@ TEST_F(GridTest, AMarkedChoiceCountsWithoutReturn)
     }
 }
 
+TEST_F(GridTest, AClickElsewhereTakesNoNameThatDiffersInLetterCase)
+{
+    m_Program.Run([this] {
+        CXTPPropertyGridItem* pItem = Grid().FindItem("Name");
+        pItem->SetFlags(ITEM_HAS_COMBO_BUTTON);
+        pItem->Constraints() = {"ROWAN", "Alder"};
+    });
+    for (const char* szRow : {"Name", "Fixed"})
+        ClickValue(szRow);
+    EXPECT_EQ(TakeLog(), Strings());
+    EXPECT_EQ(m_Program.Run([this] { return Grid().FindItem("Name")->GetValue(); }), "Rowan");
+}
+
 TEST_F(GridTest, OffersChoicesAndColours)
 {
     ClickValue("Visible");
