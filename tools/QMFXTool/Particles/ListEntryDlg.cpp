@@ -110,8 +110,9 @@ void CListEntryDlg::BrowseFile(bool bOpen, const char* szTitle, const char* szFi
     if (dialog.DoModal() != IDOK)
         return;
     UpdateData(true);
+    if (m_strName.empty() || m_strName == TwGetFileName(m_strPath.c_str()))   // not one that was typed
+        m_strName = dialog.GetFileName();
     m_strPath = dialog.GetPathName();
-    m_strName = dialog.GetFileName();
     UpdateData(false);
     GetDlgItem(IDC_NAME)->SetFocus();   // Return is OK again
 }

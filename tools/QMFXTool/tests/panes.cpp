@@ -463,6 +463,15 @@ TEST_F(EffectTool, MakesAParticleGroupFromNothing)
     const std::vector<CString> boxes = program.Boxes();   // not also the engine's report, which would stop the program for seconds
     ASSERT_EQ(boxes.size(), 1u);
     EXPECT_NE(boxes[0].find("smoke.tpf"), CString::npos);
+
+    chooseInMenu(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle", 2);
+    program.Type("named");
+    program.ChooseFile(GetPath("other.tpf").c_str());
+    program.Key(VK_TAB);
+    program.Key(VK_TAB);
+    program.Key(VK_SPACE);   // "..."
+    program.Key(VK_RETURN);
+    EXPECT_TRUE(program.Run([] { return Manager().FindListEntry("named"); })) << "the file's name took the place of the typed one";
 }
 
 TEST_F(EffectTool, KeepsItsPanesWhereTheyWereLeft)
