@@ -29,6 +29,8 @@ void ChangeFocus(HWND hWnd)
 }
 }
 
+static bool IsRequestPending() { return g_hRequested && GetTickCount() - g_nRequestTime < REQUEST_TIME; }
+
 void Activate(Window* pTopLevel, UINT nHow)
 {
     const HWND hWnd = pTopLevel ? pTopLevel->hWnd : nullptr;
@@ -79,7 +81,7 @@ void NoteActivation(QWindow* pWindow)
 HWND GetKeyTarget(HWND hReceiver)
 {
     const Window* pTop = Find(GetTopLevelWindow(hReceiver));
-    if (!pTop || pTop->hWnd == GetActiveWindow())
+    if (!pTop || pTop->hWnd == GetActiveWindow() || (GetActiveWindow() && IsRequestPending()))
         return GetFocus() ? GetFocus() : GetActiveWindow();
     // keys show best which window is in front
     g_hRequested = nullptr;
@@ -92,7 +94,7 @@ void ApplyActivation()
     if (!g_Reported)
         return;
     const HWND hWnd = *std::exchange(g_Reported, std::nullopt);
-    if (g_hRequested && hWnd != g_hRequested && GetTickCount() - g_nRequestTime < REQUEST_TIME)
+    if (IsRequestPending() && hWnd != g_hRequested)
         return;
     g_hRequested = nullptr;
     Window* pWindow = Find(hWnd);

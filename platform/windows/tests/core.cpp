@@ -262,6 +262,30 @@ TEST(Keys, NumberRowGoesByPlaceAndLettersBySign)
     EXPECT_FALSE(WasKeyDown('Z'));
 }
 
+TEST(Keys, TheReleaseOfOneThatOpensAWindowLeavesItInFront)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    static HWND hList;
+    static const auto send = [](HWND hWnd, QEvent::Type type) {
+        QKeyEvent event(type, Qt::Key_X, Qt::NoModifier, "x");
+        QCoreApplication::sendEvent(GetWidget(hWnd), &event);
+    };
+    g_OnMessage = [](HWND hWnd, UINT nMessage, WPARAM, LPARAM, LRESULT*) {
+        if (nMessage == WM_KEYDOWN) {
+            hList = CreateWindowEx(0, CLASS_LISTBOX, "", WS_POPUP | WS_VISIBLE, 10, 10, 100, 50, hWnd, 0, nullptr, nullptr);
+            SetFocus(hList);
+            send(hWnd, QEvent::KeyRelease);   // the display has not shown the list yet
+        }
+        return false;
+    };
+    program.Run([=] {
+        SetFocus(hMain);
+        send(hMain, QEvent::KeyPress);
+    });
+    EXPECT_EQ(program.Run([] { return GetFocus(); }), hList);
+}
+
 TEST(Display, ADeadOneEndsTheProgramWithAWord)
 {
     setenv("DISPLAY", ":9999", 1);
