@@ -281,14 +281,19 @@ void CMovieScene::ShowBoxes() const
 /// Fades and fog of the movie would hide what is edited.
 bool CMovieScene::HidesFilmScreen() const { return !m_Doc.IsPlaying() && !m_Doc.m_Bridge.m_bCameraView; }
 
+bool CMovieScene::IsLookedThrough(const D3DXVECTOR3& vCamera) const
+{
+    constexpr float fNear = 150;
+    const D3DXVECTOR3 way = vCamera - m_View.Frame.GetPosition();
+    return D3DXVec3Length(&way) < fNear;
+}
+
 /// The model of a camera that the user looks through would hide the scene.
 void CMovieScene::HideNearCameras() const
 {
-    constexpr float fNear = 150;
     for (const auto& [name, pCamera] : CTWRTMEngineBridge::GetMovie()->GetCameras()) {
         CTwObject* pModel = Kernel().GetObject(pCamera->GetHandle());
-        const D3DXVECTOR3 way = pModel ? D3DXVECTOR3(pModel->GetObjectMatrix()->m[3]) - m_View.Frame.GetPosition() : D3DXVECTOR3(0, 0, 0);
-        if (pModel && D3DXVec3Length(&way) < fNear)
+        if (pModel && IsLookedThrough(D3DXVECTOR3(pModel->GetObjectMatrix()->m[3])))
             std::erase(Kernel().GetUpdateList(), pCamera->GetHandle());
     }
 }

@@ -49,6 +49,7 @@ public:
     /// The ground under the point; false: none.
     bool PickTerrain(POINT point, D3DXVECTOR3& vPoint) const;
     SIZE GetViewSize() const { return m_ViewSize; }
+    bool IsLookedThrough(const D3DXVECTOR3& vCamera) const;   // a camera there is not seen
 
     WorkView m_View;
     CTwCross m_Light;   // as it shines now

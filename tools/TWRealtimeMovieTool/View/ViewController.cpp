@@ -114,10 +114,10 @@ CRMCamera* FindCameraKey(CTWRealtimeMovieToolDoc& doc, POINT point, int& nKey)
     float fNearest = FLT_MAX;
     for (const auto& [name, pCamera] : doc.m_Bridge.GetMovie()->GetCameras())
         for (int i = 0; i < pCamera->GetKeyCount(); ++i) {
-            const D3DXVECTOR3 way = pCamera->GetKey(i)->Frame.GetPosition() - ray.vOrigin;
+            const D3DXVECTOR3 place = pCamera->GetKey(i)->Frame.GetPosition(), way = place - ray.vOrigin;
             const float fAlong = D3DXVec3Dot(&way, &ray.vDirection);
             const D3DXVECTOR3 aside = way - ray.vDirection * fAlong;
-            if (fAlong > fReach && fAlong < fNearest && D3DXVec3Length(&aside) < fReach) {   // one may look from a key
+            if (fAlong > 0 && fAlong < fNearest && D3DXVec3Length(&aside) < fReach && !doc.m_Scene.IsLookedThrough(place)) {
                 pNearest = pCamera.get();
                 nKey = i;
                 fNearest = fAlong;
@@ -177,7 +177,7 @@ public:
         CRMCamera* pCamera = nullptr;
         if (Doc().m_Scene.PickTerrain(point, vPoint))
             pCamera = Doc().m_Bridge.GetMovie()->PickCameraKey(vPoint, nKey);
-        if (!pCamera)
+        if (!pCamera || Doc().m_Scene.IsLookedThrough(vPoint))   // which now is the key's place
             pCamera = FindCameraKey(Doc(), point, nKey);
         if (!pCamera)
             return false;

@@ -498,6 +498,15 @@ TEST_F(MovieEdits, ACameraIsTakenWhereItIsSeen)
     EXPECT_NEAR(place.x, 2000, 60);
     EXPECT_NEAR(place.y, 2000, 1);
     EXPECT_NEAR(place.z, 5000, 60);
+
+    program.Run([] {
+        Movie().GetCameras().begin()->second->SetKeyPosition(0, 1000, 200, 5000);
+        Doc().m_Scene.m_View.Frame.SetPosition(1000, 200, 5000);
+        Doc().SelectEntity({});
+    });
+    const POINT below = At(1000, 5040);
+    program.Click(program.Run(GetView), below.x, below.y);
+    EXPECT_EQ(program.Run([] { return Doc().GetSelection(); }), MovieEntity()) << "nobody sees the camera through which he looks";
 }
 
 TEST_F(MovieEdits, APointsTimeIsItsOwn)
