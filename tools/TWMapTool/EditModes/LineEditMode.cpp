@@ -5,6 +5,13 @@
 
 namespace {
 
+/// A click only selects a point.
+bool IsDragged(POINT start, POINT mouse)
+{
+    constexpr int nThreshold = 4;
+    return std::abs(mouse.x - start.x) > nThreshold || std::abs(mouse.y - start.y) > nThreshold;
+}
+
 /// The lines that troops follow. What is drawn goes on with the selected one.
 class CTwPathEditMode : public CTwEditMode
 {
@@ -65,10 +72,9 @@ private:
     // false: the drag was broken off
     bool DragPoint(TwLinePoint picked, POINT start)
     {
-        constexpr int nThreshold = 4;
         bool bMoved = false;
         const bool bReleased = Drag([&](UINT, POINT mouse) {
-            bMoved = bMoved || std::abs(mouse.x - start.x) > nThreshold || std::abs(mouse.y - start.y) > nThreshold;
+            bMoved = bMoved || IsDragged(start, mouse);
             const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
             if (bMoved && hit)
                 m_Doc.m_Paths.MovePoint(picked, hit.vPoint);
@@ -139,17 +145,19 @@ public:
         const CTwWaterList kept = water;
         if (!picked)
             water.AddPoint(start.vPoint);
+        bool bChanged = !picked;
         const bool bReleased = Drag([&](UINT, POINT mouse) {
+            bChanged = bChanged || IsDragged(point, mouse);
             const TwTerrainHit hit = m_Doc.m_Grid.PickCell(GetRay(mouse));
-            if (hit && picked)
-                water.MovePoint(picked, hit.vPoint);
-            else if (hit)
+            if (hit && !picked)
                 water.UpdateLastPoint(hit.vPoint);
+            else if (hit && bChanged)
+                water.MovePoint(picked, hit.vPoint);
         });
-        if (bReleased)
-            m_Doc.CheckPoint(PART_RIVER);
-        else
+        if (!bReleased)
             water = kept;
+        else if (bChanged)
+            m_Doc.CheckPoint(PART_RIVER);
         return true;
     }
 

@@ -1112,7 +1112,14 @@ TEST_F(MapTool, DrawsPathsAndRivers)
         EXPECT_EQ(Doc().m_Water.GetStrips()[0].size(), 3u);
         const std::vector<TwOverlayVertex> ribbon = Doc().m_Water.GetRibbon(0);
         EXPECT_NEAR(std::hypot(ribbon[0].x - ribbon[1].x, ribbon[0].z - ribbon[1].z), Doc().m_Water.GetWidth(), 1);
+        Doc().SetModifiedFlag(false);
     });
+    const auto getPlace = [] { return Doc().m_Water.GetStrips()[0][1].x; };
+    const float fPlace = program.Run(getPlace);
+    const POINT point = At(fPlace, 30000);
+    program.Click(View(), point.x + 2, point.y);   // only selects it
+    EXPECT_EQ(program.Run(getPlace), fPlace);
+    EXPECT_FALSE(program.Run([] { return Doc().IsModified(); }));
 
     const CString strFolder = program.GetFolder() + "\\maps\\";
     EXPECT_TRUE(program.Run([=] { return Doc().m_Water.ExportVrml(strFolder); }));
