@@ -54,6 +54,7 @@ const MsgMap& CTWTriggerComboBox::Map()
 {
     static const MsgMap map{CComboBox::Map,
                             {Wm<WM_KEYDOWN, &CTWTriggerComboBox::OnKeyDown>(), Wm<WM_CHAR, &CTWTriggerComboBox::OnChar>(),
+                             Wm<WM_MOUSEWHEEL, &CTWTriggerComboBox::OnMouseWheel>(),
                              ReflectControl<&CTWTriggerComboBox::OnSelChange>(CBN_SELCHANGE)}};
     return map;
 }
@@ -80,6 +81,13 @@ void CTWTriggerComboBox::OnChar(UINT nCharacter, UINT nRepeat, UINT nFlags)
         return;
     SetCurSel(nRow);
     OnSelChange();
+}
+
+/// It moves the page: another kind of condition would cost the values.
+bool CTWTriggerComboBox::OnMouseWheel(UINT nFlags, int nDelta, POINT point)
+{
+    GetParent()->SendMessage(WM_MOUSEWHEEL, WPARAM(DWORD(MAKELONG(nFlags, nDelta))), MAKELONG(point.x, point.y));
+    return true;
 }
 
 void CTWTriggerComboBox::OnSelChange() { Tell(*this, WM_TRIGGER_COMBO_SELECT, WPARAM(GetCurSel())); }

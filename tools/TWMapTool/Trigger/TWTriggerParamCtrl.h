@@ -23,6 +23,7 @@ public:
 private:
     void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags);
     void OnChar(UINT nCharacter, UINT nRepeat, UINT nFlags);
+    bool OnMouseWheel(UINT nFlags, int nDelta, POINT point);
     void OnSelChange();
 
     CString m_strNumber;   // typed so far

@@ -717,6 +717,7 @@ TEST_F(TriggerEditor, AnOpenActionOffersTheAIOfTheMapsNewScript)
         Manager().RenameReferences(REFERENCE_TROOP, "Hillmen", "Clans");
         Doc().UpdateAllViews(nullptr, HINT_TRIGGERS);
     });
+    program.Wheel(hAI, 5, 5, -120);
     EXPECT_EQ(program.Text(hAI), "14 Line");
     EXPECT_EQ(program.Text(Control(ID_SENTENCE)), "[Clans] 부대에 AI [Line]");
     program.Key(VK_DOWN);
