@@ -15,7 +15,7 @@ enum IMAGE   // each followed by the one of its selected state
 };
 
 constexpr const char* OBJECT_NAME = "FX Object";
-constexpr const char* FIRST_OBJECT = "FX Object - 1";   // keeps its name and its place
+constexpr const char* FIRST_OBJECT = "FX Object - 1";   // stays
 
 int GetImage(const CFXPropertyHost& host)
 {
@@ -253,8 +253,7 @@ void CWorkspacePaneView::MoveSelected(bool bUp)
 
 void CWorkspacePaneView::OnBeginLabelEdit(NMHDR* pHeader, LRESULT* pResult)
 {
-    const auto* pInfo = reinterpret_cast<const NMTVDISPINFO*>(pHeader);
-    *pResult = m_Tree.GetItemText(pInfo->item.hItem) == FIRST_OBJECT;
+    *pResult = !GetElementOf(reinterpret_cast<const NMTVDISPINFO*>(pHeader)->item.hItem);
 }
 
 void CWorkspacePaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
@@ -263,12 +262,10 @@ void CWorkspacePaneView::OnEndLabelEdit(NMHDR* pHeader, LRESULT*)
     if (!item.pszText || !*item.pszText || m_Tree.GetItemText(item.hItem) == item.pszText)
         return;
     const CString strName = item.pszText;
-    CToolFXElement* pElement = GetElementOf(item.hItem);
-    if (!pElement)
-        ShowMessage("파라메터의 이름은 변경 할 수 없습니다.");
-    else if (Manager().NameExists(strName))
+    if (Manager().NameExists(strName))
         ShowMessage("같은 이름의 엘리먼트가 존재합니다.");
     else {
+        CToolFXElement* pElement = GetElementOf(item.hItem);
         pElement->m_strName = strName;
         m_Tree.SetItemText(item.hItem, strName.c_str());
         SendToPane(ID_PANE_FRAME_CONTROL, WM_FX_ELEMENT_NAME_CHANGED, reinterpret_cast<WPARAM>(pElement));

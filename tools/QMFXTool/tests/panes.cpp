@@ -164,6 +164,10 @@ TEST_F(EffectTool, KeysReachTheCommandsWhereverTheFocusWas)
 {
     Start("data\\FX\\fire.fxw");
     GuiProgram& program = *m_pProgram;
+    ClickRow(GetControl(ID_PANE_WORKSPACE, IDC_TREE), "fire/blaze.tpf 0/Position");
+    program.Key(VK_F2);   // a page keeps its name
+    program.Key('F');
+    EXPECT_TRUE(program.IsChecked(ID_VIEW_FRONT));
     ClickRow(GetControl(ID_PANE_PARTICLE_LIST, IDC_TREE), "Particle/blaze.tpf");
     program.Command(ID_WINDOW_GENERATOR);
     ClickRow(program.Child(program.Child(program.Main(), IDC_GENERATOR_PANE), IDC_TREE), "blaze.tpf/Object 00");
