@@ -33,13 +33,13 @@ bool TextTable::Load(const char* szPath)
 
     auto itr = list.begin();
     const auto next = [&](CToken::Type type) {
-        if (itr == list.end())
-            return CToken();
-        if (itr->GetType() != type) {
-            TwDebugPrint("Error TextFile %s : Line : %d\n", TwGetFileName(szPath), itr->GetLine());
-            tpGrammer::SetDamaged(szPath, itr->GetLine());
+        const bool bEnd = itr == list.end();
+        if (bEnd || itr->GetType() != type) {
+            const int nLine = bEnd ? std::prev(itr)->GetLine() : itr->GetLine();
+            TwDebugPrint("Error TextFile %s : Line : %d\n", TwGetFileName(szPath), nLine);
+            tpGrammer::SetDamaged(szPath, nLine);
         }
-        return *itr++;
+        return bEnd ? CToken() : *itr++;
     };
     while (itr != list.end()) {
         Entry entry;

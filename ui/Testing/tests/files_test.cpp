@@ -573,6 +573,9 @@ TEST_F(UiFiles, TextsOfThreeLanguages)
         EXPECT_TRUE(table.GetText(2000, sizeof szText, szText, nullptr));
     }
     EXPECT_FALSE(TextTable().Load(Drive("none.txt").c_str()));
+    Write("T_ENG.txt", "7 \"seven\"\n8 \"cut o");
+    EXPECT_TRUE(TextTable().Load(Drive("T_ENG.txt").c_str()));
+    EXPECT_TRUE(tpGrammer::s_damaged.contains(Drive("T_ENG.txt"))) << "saving would lose the rest";
 }
 
 TEST_F(UiFiles, OpenAsTheyWereSavedBefore)
