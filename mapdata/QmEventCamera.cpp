@@ -89,7 +89,7 @@ bool CQmEventCamera::Load(const char* szPath)
             bGood = bGood && ReadStatus(stream, status);
     }
     if (!bGood) {
-        TwDebugPrint("Camera file load fail: %s\n", szPath);
+        TwTellFile("Camera file load fail: %s", szPath);
         return false;
     }
     std::move(loaded.begin(), loaded.end(), m_Sequence);

@@ -12,8 +12,9 @@ std::string ReadLightSets(const char* szList, std::vector<TWLightSet>& sets)
     listFile.Read(text.data(), DWORD(text.size()), 0);
     const std::string folder(szList, TwGetFileName(szList));
     std::istringstream list(text);
-    int nCount = 0;
-    list >> nCount;
+    int nCount;
+    if (!(list >> nCount))
+        return szList;
     for (int i = 0; i < nCount; ++i) {
         TWLightSet set;
         std::string name;

@@ -51,6 +51,8 @@ int CTwMaterial::Load(const char* szPath, bool bBind)
         TwTellFile("File [%s] Failed Compile Material!!", szPath);
     } else {
         m_pEffect->GetDesc(&m_EffectDesc);
+        if (m_EffectDesc.Techniques == 0)
+            TwTellFile("%s has no technique: nothing is drawn with it", szPath);
         AddRef();
     }
     SetPath(szPath);

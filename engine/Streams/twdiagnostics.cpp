@@ -6,6 +6,7 @@
 #include "wintext.h"
 #include "wintime.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <mutex>
 #include <set>
@@ -124,7 +125,8 @@ void TwTellFile(const char* szFormat, const char* szPath)
         const std::lock_guard lock(reports.mutex);
         if (!reports.files.insert(name).second)
             return;
-        reports.toldFiles.push_back(szPath);
+        if (std::ranges::find(reports.toldFiles, szPath) == reports.toldFiles.end())
+            reports.toldFiles.push_back(szPath);
         reports.bHasToldFiles = true;
     }
     TwConsolePrint("%s", PrintToText(szFormat, szPath).c_str());

@@ -92,12 +92,8 @@ void CQmCameraObject::LoadFlights()
     const std::string file = Kernel().GetFullName(CAMERA_FILE);
     const bool bLoaded = m_pEventCamera->Load(file.c_str());
     NoteFile(file.c_str(), bLoaded);
-    if (!bLoaded) {
-        if (TwFileExists(file.c_str()))
-            TwTellFile("%s is damaged.", file.c_str());   // it may still be mended
-        else
-            TwAssert(m_pEventCamera->Save(file.c_str()), "0");
-    }
+    if (!bLoaded && !TwFileExists(file.c_str()))   // a damaged one may still be mended
+        TwAssert(m_pEventCamera->Save(file.c_str()), "0");
 }
 
 CTwCamera* CQmCameraObject::GetEngineCamera() const { return Kernel().GetCamera(m_nObjectIndex); }

@@ -72,7 +72,7 @@ bool CQmPropManager::Init(float fWorldWidth, float fWorldDepth)
 bool CQmPropManager::LoadSkinList(const char* szFile, const TWFileManager* pMap)
 {
     TWSkinList list;
-    if (!TwAssert(list.ReadBinary(Kernel().GetFullName(szFile)), "0 && \"Can't load skin dat\""))
+    if (!list.ReadBinary(Kernel().GetFullName(szFile)))
         return false;
     m_vecTypeData.resize(list.m_vecLine.size());
     for (size_t i = 0; i < m_vecTypeData.size(); ++i)
@@ -105,7 +105,7 @@ bool CQmPropManager::LoadSkinList(const char* szFile, const TWFileManager* pMap)
 bool CQmPropManager::LoadPropAttr(const char* szFile)
 {
     TWPropAttrFile file;
-    if (!TwAssert(file.Read(Kernel().GetFullName(szFile)), "0 && \"Can't load TWAttr dat\""))
+    if (!file.Read(Kernel().GetFullName(szFile)))
         return false;
     for (const TWPropAttrRecord& record : file.m_vecRecord) {
         const auto type =

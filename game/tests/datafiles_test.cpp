@@ -34,7 +34,7 @@ protected:
         Write("data/" + file, "#%&(" + content.substr(4, content.size() / 2));
     }
 
-    /// Starts the game and Greyford, breaks a crate and draws the first moments. Returns what was printed on the terminal.
+    /// Starts the game and Greyford, breaks a crate, draws the first moments and pauses. Returns what was printed on the terminal.
     std::string Play()
     {
         const HWND hWindow = reinterpret_cast<HWND>(1);
@@ -48,6 +48,12 @@ protected:
                 pCrate->AddForce({0, 0, 5});
             RenderGame();
             m_nState = g_QMGameData.nGameState;
+            if (m_nState == GAME_STATE_PLAY) {
+                SetPause(true);
+                UpdateGame();
+                UpdateGame();
+                RenderGame();
+            }
         }
         D3DReleaseWindow(hWindow);
         return testing::internal::GetCapturedStderr();
@@ -100,14 +106,31 @@ TEST_F(DataFiles, ThatAreMissingAreNamedAndTheBattleGoesOn)
 
 TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
 {
-    const std::string files[] = {"FX/smokePuff.dds",          "Interface/TestInterface.dds", "Material/Water.fx",
-                                 "Menu/TwUiClassID.txt",      "ParticleList.txt",            "char/Soldier/Shield.tm",
-                                 "char/Soldier/SpearmanC.dds", "prop/RockA.dds"};
-    for (const std::string& file : files)
+    const struct
+    {
+        std::string file;
+        const char* szContent;   // null: missing
+    } files[] = {{"FX/smokePuff.dds", nullptr},
+                 {"Interface/TestInterface.dds", nullptr},
+                 {"Material/Sky.fx", ""},
+                 {"Material/Water.fx", nullptr},
+                 {"Menu/TwUiClassID.txt", nullptr},
+                 {"Menu/UiPause.uit", ""},
+                 {"ParticleList.txt", nullptr},
+                 {"char/Soldier/Shield.tm", nullptr},
+                 {"char/Soldier/SpearmanC.dds", nullptr},
+                 {"char/Soldier/Spearman_Ragdoll.txt", ""},
+                 {"char/Warden/Warden_Ragdoll.txt", "7"},
+                 {"default.cam", nullptr},
+                 {"prop/RockA.dds", nullptr}};
+    for (const auto& [file, szContent] : files) {
         Remove(file);
+        if (szContent)
+            Write("data/" + file, szContent);
+    }
     const std::string told = Play();
     EXPECT_EQ(m_nState, GAME_STATE_PLAY);
-    for (const std::string& file : files) {
+    for (const auto& [file, szContent] : files) {
         const std::string name = file.substr(file.rfind('/') + 1);
         EXPECT_NE(told.find(name), std::string::npos) << name;
         EXPECT_EQ(told.find(name), told.rfind(name)) << name;
@@ -120,6 +143,17 @@ TEST_F(DataFiles, ACrateWithoutPiecesBreaksAllTheSame)
     Remove("prop/Crate_BR.txt");
     const std::string told = Play();
     EXPECT_TRUE(IsNamed(told, "prop/Crate_BR.txt")) << told;
+    EXPECT_EQ(told.find("Assert"), std::string::npos) << told;
+}
+
+TEST_F(DataFiles, OfPropsThatAreDamagedHaltNothing)
+{
+    const std::string files[] = {"BillboardGrassInfo.bif", "prop/PropAttr.twattr", "prop/SkinList.dat"};
+    for (const std::string& file : files)
+        Write("data/" + file, "7");
+    const std::string told = Play();
+    for (const std::string& file : files)
+        EXPECT_TRUE(IsNamed(told, file)) << file;
     EXPECT_EQ(told.find("Assert"), std::string::npos) << told;
 }
 

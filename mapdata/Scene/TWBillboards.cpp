@@ -1,12 +1,35 @@
 #include "TWBillboards.h"
 
 #include "Parser.h"
+#include "TWMapReport.h"
 #include "TokenArray.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
 #include "winfile.h"
 
 #include <algorithm>
+
+/// Moves the cursor behind the page. false: something else stands there.
+static bool ReadPage(CTokenArray& tokens, TWBillboardPage& page)
+{
+    const CToken &texture = tokens.GetToken(), &count = tokens.Next();
+    if (!texture.IsString() || !count.IsInteger())
+        return false;
+    page.strTexture = texture.GetString();
+    for (int i = count.GetInteger(); i > 0; --i) {
+        TW_BILLBOARD_ITEM& item = page.Items.emplace_back();
+        if (!tokens.Next().IsInteger())
+            return false;
+        item.nId = tokens.GetInteger();
+        for (float* p : {&item.fLeft, &item.fTop, &item.fRight, &item.fBottom}) {
+            if (tokens.Next().GetType() != CToken::REAL)
+                return false;
+            *p = tokens.GetReal();
+        }
+    }
+    tokens.Next();
+    return true;
+}
 
 std::vector<TWBillboardPage> ReadBillboardPages(const std::string& folder)
 {
@@ -17,17 +40,13 @@ std::vector<TWBillboardPage> ReadBillboardPages(const std::string& folder)
     parser.Initialize(true);
     if (!TwAssert(parser.ParseFile(folder.c_str(), "BillboardGrassInfo.bif", list), "Cannot found BillboardGrassInfo File."))
         return pages;
-    for (tokens.Build(list); !tokens.IsEnd(); tokens.Next()) {
-        TWBillboardPage& page = pages.emplace_back();
-        page.strTexture = tokens.GetString();
-        tokens.Next();
-        for (int i = tokens.GetInteger(); i > 0 && !tokens.IsEnd(); --i) {
-            TW_BILLBOARD_ITEM& item = page.Items.emplace_back();
-            item.nId = tokens.Next().GetInteger();
-            for (float* p : {&item.fLeft, &item.fTop, &item.fRight, &item.fBottom})
-                *p = tokens.Next().GetReal();
+    tokens.Build(list);
+    while (!tokens.IsEnd())
+        if (!ReadPage(tokens, pages.emplace_back())) {
+            MapReport("%sBillboardGrassInfo.bif is damaged.", folder.c_str());
+            pages.pop_back();
+            break;
         }
-    }
     return pages;
 }
 

@@ -417,6 +417,8 @@ TEST_F(MapFiles, AListOfLightSetsEndsWhereOneIsMissing)
     EXPECT_EQ(ReadLightSets(Drive("List.txt").c_str(), sets), "Gone.light");
     ASSERT_EQ(sets.size(), 1u);
     EXPECT_EQ(sets[0].nID, 1);
+    Write("List.txt", "");
+    EXPECT_EQ(ReadLightSets(Drive("List.txt").c_str(), sets), Drive("List.txt"));
 }
 
 TEST(LightSet, OpensWhatWasSavedBefore)

@@ -70,7 +70,8 @@ bool tpGrammer::LoadFile(const char* szPath, const char* szHeaderPath)
         parser.ProcessMacros(list);
         tokens.Clear();
         tokens.Build(list);
-        tokens.SaveBinary(kept.c_str(), nStamp);
+        if (!tokens.IsEnd())   // an empty text is told of at each start
+            tokens.SaveBinary(kept.c_str(), nStamp);
     }
     m_Tokens.reserve(tokens.GetCount());
     while (!tokens.IsEnd()) {

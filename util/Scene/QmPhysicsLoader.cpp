@@ -62,18 +62,18 @@ Cache<PHYSICS_DATA_CONTAINER> s_PhysicsData;
 Cache<std::vector<CollisionMeshInfo>> s_CollisionMeshInfo;
 Cache<std::vector<SimulInfo>> s_SimulInfo;
 
-bool ParseText(const std::string& path, CTokenList& list, const char* szNotFound, const char* szNotProcessed)
+constexpr char DAMAGED[] = "%s is damaged";
+
+bool ParseText(const std::string& path, CTokenList& list)
 {
     const size_t nFile = path.rfind('\\') + 1;
     CParser parser;
     parser.Initialize(true);
     parser.EnableBlockComments(true);
-    if (!parser.ParseFile(path.substr(0, nFile).c_str(), path.substr(nFile).c_str(), list)) {
-        TwDebugPrint("%s", szNotFound);
+    if (!parser.ParseFile(path.substr(0, nFile).c_str(), path.substr(nFile).c_str(), list))
         return false;
-    }
     if (!parser.ProcessHeaders(list)) {
-        TwDebugPrint("%s", szNotProcessed);
+        TwTellFile(DAMAGED, path.c_str());
         return false;
     }
     parser.ProcessMacros(list);
@@ -93,14 +93,15 @@ bool LoadTokens(const char* szName, CTokenArray& tokens)
     if (GetFileStamp(binary.c_str()) != -1 && tokens.LoadBinary(binary.c_str(), nStamp))
         return true;
     if (nStamp == -1) {
-        TwConsolePrint("Binary 파일없음: %s", text.c_str());
+        TwTellFile("%s File Not Found", text.c_str());
         return false;
     }
     CTokenList list;
-    if (!ParseText(text, list, "Physics Objects Info File Not Found!!!\n", "Physics Objects Info Process Failed!!!\n"))
+    if (!ParseText(text, list))
         return false;
     tokens.Build(list);
-    tokens.SaveBinary(binary.c_str(), nStamp);
+    if (!tokens.IsEnd())   // an empty text is told of at each start
+        tokens.SaveBinary(binary.c_str(), nStamp);
     return true;
 }
 
@@ -112,6 +113,12 @@ public:
     explicit Reader(CTokenArray& tokens) : m_Tokens(tokens) {}
 
     bool HasFailed() const { return m_bFailed; }
+    bool TellFailure(const char* szName) const
+    {
+        if (m_bFailed)
+            TwTellFile(DAMAGED, Kernel().GetFullName(szName));
+        return m_bFailed;
+    }
     bool IsEnd() const { return m_Tokens.IsEnd(); }
 
     std::string String() { return Take(CToken::STRING) ? Past(std::string(m_Tokens.GetString())) : ""; }
@@ -246,8 +253,7 @@ void QmPhysicsLoader::LoadPhysicsObjectInfo(const char* szName, PHYSICS_DATA_CON
             pData->bHasBox = !reader.HasFailed();
         }
     }
-    if (reader.HasFailed())
-        TwDebugPrint("Invalid Physics Objects Info!!! %s\n", szName);
+    reader.TellFailure(szName);
 }
 
 void QmPhysicsLoader::LoadCollisionMeshInfo(const char* szName, std::vector<CollisionMeshInfo>* pData)
@@ -263,7 +269,7 @@ void QmPhysicsLoader::LoadCollisionMeshInfo(const char* szName, std::vector<Coll
         info.fRadius = reader.Real();
         info.fHeight = bCapsule ? reader.Real() : 0;
         info.mLocal = reader.Matrix();
-        if (!TwAssert(!reader.HasFailed(), "Collision Mesh Format invalid"))
+        if (!TwAssert(!reader.TellFailure(szName), "Collision Mesh Format invalid"))
             return;
         pData->push_back(info);
     }
@@ -281,7 +287,7 @@ void QmPhysicsLoader::LoadSimulInfo(const char* szName, std::vector<SimulInfo>* 
         info.fRadius = reader.Real();
         info.fHeight = reader.Real();
         info.mLocal = reader.Matrix();
-        if (!TwAssert(!reader.HasFailed(), "false"))
+        if (!TwAssert(!reader.TellFailure(szName), "false"))
             return;
         pData->push_back(info);
     }
@@ -290,8 +296,8 @@ void QmPhysicsLoader::LoadSimulInfo(const char* szName, std::vector<SimulInfo>* 
 void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
 {
     CTokenList list;
-    constexpr const char* szFailed = "Collision Group Info Process Failed!!!\n";
-    if (!ParseText(Kernel().GetFullName(szName), list, "Collision Group File Not Found!!!\n", szFailed))
+    const std::string path = Kernel().GetFullName(szName);
+    if (!ParseText(path, list))
         return;
     CTokenArray tokens;
     tokens.Build(list);
@@ -301,7 +307,7 @@ void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
             continue;
         const CToken &group1 = tokens.Next(), &group2 = tokens.Next(), &enable = tokens.Next();
         if (!group1.IsString() || !group2.IsString() || enable.GetType() != CToken::BOOLEAN)
-            TwDebugPrint("%s", szFailed);
+            TwTellFile(DAMAGED, path.c_str());
         else
             Kernel().GetPhysicsMgr()->SetGroupCollision(group1.GetString(), group2.GetString(), enable.GetBoolean());
     }

@@ -150,6 +150,8 @@ bool CTwUiFont::LoadUVList(const std::string& path, TwUiFontFace& face)
         }
     }
     face.nGlyphCount = int(face.Glyphs.size());
+    if (face.nGlyphCount <= '~' - FIRST_GLYPH)
+        TwTellFile("%s is damaged", path.c_str());
     return true;
 }
 

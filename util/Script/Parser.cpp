@@ -136,6 +136,8 @@ bool CParser::ParseFile(const char* szFolder, const char* szFile, CTokenList& li
         m_LastError = PrintToText("ERROR: file %s can't be opened for parsing.\n", szFile);
         return false;
     }
+    if (file.GetSize() == 0)
+        TwTellFile("%s is empty", path.c_str());
     m_FileName = szFile;
     ParseText({static_cast<const char*>(file.GetData()), file.GetSize()}, list);
     m_FileName.clear();
