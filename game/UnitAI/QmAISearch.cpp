@@ -104,7 +104,10 @@ bool CQmAISearch::Tick(int nTick)
         return false;
     m_Found.clear();
     Collect();
-    std::erase_if(m_Found, [](const CSmartPtr& hUnit) { return !ToUnit(hUnit) || !ToUnit(hUnit)->m_bEnable; });
+    std::erase_if(m_Found, [this](const CSmartPtr& hUnit) {
+        const CQmGameObject* pUnit = ToUnit(hUnit);   // the unit itself must not be drawn in place of another
+        return !pUnit || !pUnit->m_bEnable || pUnit == &m_pOwner->GetSubject();
+    });
     for (const AI_FILTER& filter : m_pSearch->filters)
         Filter(filter);
     return true;

@@ -175,6 +175,21 @@ TEST_F(Scripts, OfUnitsNeverTakeTheUnitItselfAsItsTarget)
     EXPECT_EQ(TakeConsole(), "");
 }
 
+/// A kite used to hang in the air for ever before a single man: its draws fell on itself and on him in turn.
+TEST_F(Scripts, OfUnitsDrawOneOfTheOthers)
+{
+    constexpr int nSeconds = 8, nThoughts = 2 * (nSeconds - 1);
+    AddMan("Company", SPEARMAN, FRIENDS, 2000, 2000);
+    AddMan("Hillman", RAIDER, ENEMIES, 2000, 3000);
+    Start();
+    TakeConsole();
+    ASSERT_TRUE(Load(std::string(INCLUDES) + "AI_ELEMENT AI_SEARCH 1 1200 256 AI_SEARCH_TICK 60 AI_SEARCH_END AI_CON IF_TARGET_ENEMY "
+                                             "AI_CON_END AI_ACTION DO_PRINT \"x\" AI_ACTION_END AI_ELEMENT_END"));
+    Run(60 * nSeconds);
+    const std::string console = TakeConsole();
+    EXPECT_GE(std::count(console.begin(), console.end(), 'x'), nThoughts);
+}
+
 TEST_F(Scripts, OfUnitsCount)
 {
     StartWithSpearman();
