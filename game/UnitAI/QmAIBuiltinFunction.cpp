@@ -282,8 +282,10 @@ class BattleMelee : public CQmAIBuiltinFunction
                 LeaveEnemy();   // to those who stand beside him
             return false;
         }
-        if (!HasFreeWay(enemy))
-            place = GetWayTo(subject, place);
+        if (!HasFreeWay(enemy)) {
+            const vector2 here = GetPlace(subject), next = World().GetNextPlace(here, place);
+            place = next.x == here.x && next.y == here.y ? GetWayTo(subject, place) : next;
+        }
         const bool bFar = fDistance > float(Argument(ENGAGE_RADIUS)) / 2;
         subject.MoveTo(place.x, place.y, OWN_SPEED, BATTLE | (bFar ? RUN : WALK), 0);
         return true;

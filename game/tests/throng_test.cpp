@@ -779,6 +779,27 @@ TEST_F(Throng, MenGoRoundTheCornerOfACrate)
     EXPECT_LT(raider.m_nHP, raider.m_nMaxHP);
 }
 
+/// The gap between two tents is too narrow for the navigation mesh, which led round them in turn to the left and to the right.
+TEST_F(Throng, MenReachAHeroBetweenTwoTents)
+{
+    StartGreyford();
+    for (int i = 0; i < World().GetTroopCount(); ++i)
+        ToTroop(World().GetTroop(i))->SetEnable(false);
+    CQmGameObject& hero = *ToUnit(World().GetPlayerHandle(0));
+    hero.m_nHP = hero.m_nMaxHP = 1000000;
+    hero.PlaceOnWorld(11400, 2350);
+    for (const float x : {10130.0f, 10390.0f, 10910.0f, 11560.0f}) {
+        const std::string name = "Hillman" + std::to_string(int(x));
+        TWMapTroop& record = AddMan(name.c_str(), RAIDER, ENEMIES, x, 4000);
+        record.nTroopAI = 10;
+        World().m_pTroopManager->CreateTroop(&World(), record);
+        const int nHealth = hero.m_nHP;
+        Run(60 * 30);
+        EXPECT_LT(hero.m_nHP, nHealth) << x;
+        Troop(name.c_str()).SetEnable(false);
+    }
+}
+
 /// Each draw for a blow used to come more seldom far from the camera, but the pauses between blows were the same: so others won.
 TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
 {
