@@ -22,10 +22,16 @@ bool CTwMergeAniDlg::OnInitDialog()
     SetWindowText(m_bCompare ? "모델 애니메이션 합치기 (비교 용도)" : "모델 애니메이션 합치기");
     if (!m_bCompare)
         return true;
+    CTwMTBridge& bridge = *CTwMTBridge::GetInstance();
+    const CTwMergeList before = bridge.GetAniMergeList();
     OnClear();
     OnAdd();
+    if (bridge.GetAniMergeList().GetCount() == 0) {
+        bridge.GetAniMergeList() = before;
+        OnCancel();
+        return true;
+    }
     OnMerge();
-    CTwMTBridge& bridge = *CTwMTBridge::GetInstance();
     if (!bridge.IsPlaying())
         bridge.TogglePlay();
     if (!bridge.IsLooping())

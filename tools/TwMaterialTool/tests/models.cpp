@@ -384,6 +384,11 @@ TEST_F(Models, PlayAndMergeAnimations)
     EXPECT_EQ(ReadBytes(GetPath("char\\Soldier\\Both.txt")), "102\n");
     EXPECT_EQ(program.Run([] { return Bridge().GetAnimationCount(); }), 2 * nAnimations);
     EXPECT_EQ(program.Text(hAni), "Cur Ani: 1/" + std::to_string(2 * nAnimations));
+
+    program.Command(ID_MERGE_ANI_COMPARE);   // the choice of its files is cancelled
+    EXPECT_EQ(program.Boxes(), std::vector<CString>());
+    EXPECT_FALSE(program.Run([] { return Bridge().IsPlaying(); }));
+    EXPECT_EQ(program.Run([] { return Bridge().GetAniMergeList().GetCount(); }), 2) << "the list of before is still there";
 }
 
 TEST_F(Models, FallApart)
