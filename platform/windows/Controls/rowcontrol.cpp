@@ -234,12 +234,12 @@ LRESULT RowControl::Process(UINT nMessage, WPARAM wParam, LPARAM lParam)
     case WM_KEYDOWN: {
         StopEditTimer();
         const HWND hWnd = GetHandle();
-        if (NotifyKey(UINT(wParam)) || !IsWindow(hWnd) || HandleKey(UINT(wParam)))
+        if (NotifyKey(UINT(wParam)) || !IsWindow(hWnd) || (wParam == VK_SPACE && IsFinding()) || HandleKey(UINT(wParam)))
             return 0;
         break;
     }
     case WM_CHAR:
-        if (wParam > VK_SPACE)
+        if (wParam > VK_SPACE || (wParam == VK_SPACE && IsFinding()))
             FindTyped(wParam);
         return 0;
     case WM_TIMER:
@@ -295,11 +295,13 @@ bool RowControl::HandleKey(UINT nKey)
     return true;
 }
 
+bool RowControl::IsFinding() const { return !m_strTyped.empty() && GetTickCount() - m_nTypeTime <= TYPE_PAUSE; }
+
 void RowControl::FindTyped(WPARAM nChar)
 {
-    const DWORD nNow = GetTickCount();
-    if (nNow - std::exchange(m_nTypeTime, nNow) > TYPE_PAUSE)
+    if (!IsFinding())
         m_strTyped.clear();
+    m_nTypeTime = GetTickCount();
     const int nCount = RowCount(), nFrom = std::max(0, CaretRow()) + m_strTyped.empty();
     m_strTyped += GetCharText(nChar);
     for (int n = 0; n < nCount; ++n) {

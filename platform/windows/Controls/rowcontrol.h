@@ -67,6 +67,7 @@ private:
     void UpdateBars() const;
     bool HandleKey(UINT nKey);
     void FindTyped(WPARAM nChar);
+    bool IsFinding() const;   // the row whose text begins as the user types
 
     QScrollBar* m_pVertical = nullptr;
     QScrollBar* m_pHorizontal = nullptr;

@@ -395,6 +395,21 @@ TEST(List, AddsUpTheSmallStepsOfATouchpad)
     EXPECT_EQ(program.Run(top), 3);
 }
 
+TEST(List, FindsWhatIsTypedWithItsSpaces)
+{
+    GuiProgram program;
+    program.Main();
+    const HWND hList = program.Run([] {
+        const HWND h = MakeChild(CLASS_LISTBOX, "", 0, {10, 10, 200, 110}, 1);
+        for (const char* szText : {"Left", "Right Arm", "Right Hand"})
+            AddListBoxText(h, szText);
+        SetFocus(h);
+        return h;
+    });
+    program.Type("right h");
+    EXPECT_EQ(program.Run([=] { return GetListBoxSel(hList); }), 2);
+}
+
 TEST(Tree, AsksAndTells)
 {
     GuiProgram program;
