@@ -302,7 +302,7 @@ void RowControl::FindTyped(WPARAM nChar)
     if (!IsFinding())
         m_strTyped.clear();
     m_nTypeTime = GetTickCount();
-    const int nCount = RowCount(), nFrom = std::max(0, CaretRow()) + m_strTyped.empty();
+    const int nCount = RowCount(), nFrom = std::max(0, CaretRow() + m_strTyped.empty());
     m_strTyped += GetCharText(nChar);
     for (int n = 0; n < nCount; ++n) {
         const int nRow = (nFrom + n) % nCount;

@@ -395,19 +395,23 @@ TEST(List, AddsUpTheSmallStepsOfATouchpad)
     EXPECT_EQ(program.Run(top), 3);
 }
 
-TEST(List, FindsWhatIsTypedWithItsSpaces)
+TEST(List, FindsTheWholeNameThatIsTyped)
 {
     GuiProgram program;
     program.Main();
-    const HWND hList = program.Run([] {
-        const HWND h = MakeChild(CLASS_LISTBOX, "", 0, {10, 10, 200, 110}, 1);
-        for (const char* szText : {"Left", "Right Arm", "Right Hand"})
-            AddListBoxText(h, szText);
-        SetFocus(h);
-        return h;
-    });
-    program.Type("right h");
-    EXPECT_EQ(program.Run([=] { return GetListBoxSel(hList); }), 2);
+    const std::pair<const char*, int> cases[] = {{"right", 0}, {"right h", 2}};
+    for (const auto& [szTyped, nRow] : cases) {
+        const HWND hList = program.Run([] {
+            const HWND h = MakeChild(CLASS_LISTBOX, "", 0, {10, 10, 200, 110}, 1);
+            for (const char* szText : {"Right", "Right Arm", "Right Hand"})
+                AddListBoxText(h, szText);
+            SetFocus(h);
+            return h;
+        });
+        program.Type(szTyped);
+        EXPECT_EQ(program.Run([=] { return GetListBoxSel(hList); }), nRow) << szTyped;
+        program.Run([=] { DestroyWindow(hList); });
+    }
 }
 
 TEST(Tree, AsksAndTells)
