@@ -1,6 +1,5 @@
 // The object pool, its factories, effect templates and the world.
 #include <algorithm>
-#include <cstring>
 #include "3ddevice.h"
 #include "twani.h"
 #include "twaniobject.h"

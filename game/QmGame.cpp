@@ -35,7 +35,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstring>
 
 bool g_bFrameSkip = true;
 CQmFrameTimer g_FrameTimer(UPDATES_PER_SECOND);

@@ -4,6 +4,7 @@
 #include "win32.h"
 
 #include <memory>
+#include <string>
 
 class CQmFXManager;
 

@@ -15,7 +15,6 @@
 #include "QmTroopAIObject.h"
 #include "QmTroopManager.h"
 #include "QmTroopObject.h"
-#include "TwTrigger.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"

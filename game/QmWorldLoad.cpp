@@ -17,10 +17,8 @@
 #include "TWMapReport.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
-#include "twfilestream.h"
 #include "twfolder.h"
 #include "twkernel.h"
-#include "twobjectmessages.h"
 #include "twphysicsactor.h"
 #include "twphysicsmgr.h"
 

@@ -2,7 +2,6 @@
 
 #include "twcross.h"
 
-#include <memory>
 #include <vector>
 
 /// A station of a camera move.

@@ -1,5 +1,4 @@
 #include "TWMapSections.h"
-#include "TWMapTypes.h"
 #include "twdiagnostics.h"
 
 #include <algorithm>

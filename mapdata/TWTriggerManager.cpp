@@ -4,7 +4,6 @@
 #include "TWTriggerTypes.h"
 #include "TwLanguage.h"
 #include "filesave.h"
-#include "twdiagnostics.h"
 #include "twfileio.h"
 #include "twfilestream.h"
 #include "twmemorystream.h"
@@ -12,7 +11,6 @@
 #include "winsystem.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <set>
 #include <span>
 

@@ -2,7 +2,6 @@
 #include "filereport.h"
 #include "savefiles.h"
 #include "twfilestream.h"
-#include <algorithm>
 
 const MsgMap& CEffectPanelDlg::Map()
 {

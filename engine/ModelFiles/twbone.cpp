@@ -6,7 +6,6 @@
 #include "printtotext.h"
 #include "twdatastream.h"
 #include "twdiagnostics.h"
-#include "twstringpool.h"
 #include "winsystem.h"
 
 namespace {

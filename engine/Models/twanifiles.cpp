@@ -1,5 +1,4 @@
 // Animation sets by file name; failures go to the console.
-#include <cstdio>
 #include <memory>
 #include <vector>
 
@@ -9,7 +8,6 @@
 #include "twfileio.h"
 #include "twfilestream.h"
 #include "twmemorystream.h"
-#include "winfile.h"
 #include "winsystem.h"
 
 namespace {

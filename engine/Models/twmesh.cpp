@@ -8,11 +8,8 @@
 #include "twani.h"
 #include "twdiagnostics.h"
 #include "twfileio.h"
-#include "twfilestream.h"
-#include "twkernel.h"
 #include "twmemorystream.h"
 #include "twphysiquesubmesh.h"
-#include "winfile.h"
 #include "wintext.h"
 
 int g_nCurrentLOD = 0;

@@ -4,7 +4,6 @@
 #include "twimplmaterial.h"
 #include "twkernel.h"
 #include "twskinfile.h"
-#include "wintext.h"
 #include <algorithm>
 
 namespace {

@@ -11,7 +11,6 @@
 #include "twkernel.h"
 #include "twmesh.h"
 #include "twposetable.h"
-#include "winfile.h"
 #include "winsystem.h"
 #include "wintext.h"
 

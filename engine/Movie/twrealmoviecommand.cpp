@@ -1,6 +1,5 @@
 // The numbered commands through which a movie is edited.
 #include <algorithm>
-#include "twdiagnostics.h"
 #include "twfolder.h"
 #include "twmessagetable.h"
 #include "twrealmovie.h"

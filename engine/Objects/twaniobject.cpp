@@ -1,9 +1,7 @@
 #include "twaniobject.h"
 
 #include <algorithm>
-#include <cfloat>
 
-#include "3ddevice.h"
 #include "twani.h"
 #include "twanicache.h"
 #include "twclothobject.h"

@@ -5,7 +5,6 @@
 
 #include "3ddevice.h"
 #include "twcamera.h"
-#include "twdiagnostics.h"
 #include "twimplmaterial.h"
 #include "twinstancingmgr.h"
 #include "twkernel.h"

@@ -3,6 +3,8 @@
 #include "QmBaseObject.h"
 #include "QmEventCamera.h"
 
+#include <memory>
+
 class CTwCamera;
 
 /// A player's camera: it follows an object, plays event cameras and can be flown freely. It also edits the event cameras.

@@ -1,9 +1,9 @@
 #include "QmFXMeteor.h"
 
 #include "QmFXManager.h"
-#include "QmFXResources.h"
 #include "QmGame.h"
 #include "QmUtility.h"
+#include "twfolder.h"
 #include "twfxloadobject.h"
 #include "twfxobject.h"
 #include "twkernel.h"

@@ -2,11 +2,11 @@
 
 #include "Parser.h"
 #include "QmFXManager.h"
-#include "QmFXResources.h"
 #include "QmGameObject.h"
 #include "QmInterfaceManager.h"
 #include "TokenList.h"
 #include "twdiagnostics.h"
+#include "twfolder.h"
 #include "twfxloadobject.h"
 #include "twfxobject.h"
 #include "twkernel.h"

@@ -15,7 +15,6 @@
 #include "wintext.h"
 
 #include <algorithm>
-#include <cstring>
 #include <string>
 
 namespace {

@@ -7,6 +7,7 @@
 
 #include <array>
 #include <memory>
+#include <string>
 
 class CQmMenuManager;
 class CQmMinimap;

@@ -2,8 +2,6 @@
 
 #include "QmMenuScreen.h"
 
-#include <string>
-
 /// The first menu: starts maps and recordings directly, sets languages and cameras, and leads to the title. A second list
 /// beside it holds what there is to choose from.
 class CQmMenuDebug : public CQmMenuScreen

@@ -14,7 +14,6 @@
 #include "twobjectmessages.h"
 #include "twphysicsactor.h"
 #include "twphysicsdata.h"
-#include "twphysicsmgr.h"
 #include "twphysicssurface.h"
 
 #include <cmath>

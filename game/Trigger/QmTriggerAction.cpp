@@ -15,7 +15,6 @@
 #include "TWMapRecords.h"
 #include "TWTriggerTypes.h"
 #include "TwLanguage.h"
-#include "twdiagnostics.h"
 #include "twkernel.h"
 
 #include <algorithm>

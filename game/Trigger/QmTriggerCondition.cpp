@@ -5,7 +5,6 @@
 #include "QmProp.h"
 #include "QmTriggerCommander.h"
 #include "QmTroopObject.h"
-#include "QmUtility.h"
 #include "QmWorld.h"
 #include "TWMapRecords.h"
 #include "TWTriggerManager.h"
@@ -13,7 +12,6 @@
 #include "twdiagnostics.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include "QmPhysicsProp.h"
 #include "QmTriggerCommander.h"
 #include "QmWorld.h"
-#include "TWMapTypes.h"
 #include "twdiagnostics.h"
 
 #include <algorithm>

@@ -3,7 +3,6 @@
 #include "QmTroopAIScript.h"
 #include "SmartPtr.h"
 
-#include <string>
 #include <vector>
 
 class CQmTroopObject;

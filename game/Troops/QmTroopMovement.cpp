@@ -1,6 +1,5 @@
 // How a troop gets where it is sent.
 #include "QmDebugDraw.h"
-#include "QmGame.h"
 #include "QmTroopObject.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"

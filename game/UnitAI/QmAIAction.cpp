@@ -6,8 +6,6 @@
 #include "mtxlib.h"
 #include "twdiagnostics.h"
 
-#include <cmath>
-
 namespace {
 
 using Arguments = const CQmAIArguments&;

@@ -6,7 +6,6 @@
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameObject.h"
-#include "QmHorseObject.h"
 #include "QmTroopObject.h"
 #include "QmUnitAIFunctionTable.h"
 #include "QmUtility.h"

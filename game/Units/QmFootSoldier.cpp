@@ -2,9 +2,6 @@
 
 #include "QmDebugDraw.h"
 
-#include <algorithm>
-#include <cmath>
-
 CQmFootSoldier::CQmFootSoldier(const CTwCross* pFrame) : CQmGameObject(pFrame), m_DirectionProbe(this) { m_nUnitKind = UNIT_FOOT_SOLDIER; }
 
 void CQmFootSoldier::Process()

@@ -8,7 +8,6 @@
 #include "QmTroopObject.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
-#include "twani.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"

@@ -1,6 +1,5 @@
 // How units move over the ground and past each other.
 #include "QmCellWalk.h"
-#include "QmFootSoldier.h"
 #include "QmGame.h"
 #include "QmGameObject.h"
 #include "QmTroopObject.h"

@@ -9,7 +9,6 @@
 #include "QmVector.h"
 #include "QmWorld.h"
 #include "twani.h"
-#include "twdiagnostics.h"
 #include "twkernel.h"
 #include "twobjectmessages.h"
 

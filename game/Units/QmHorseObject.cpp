@@ -9,8 +9,6 @@
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "twdiagnostics.h"
-#include "twkernel.h"
-#include "twobjectmessages.h"
 
 #include <algorithm>
 #include <cmath>

@@ -5,7 +5,6 @@
 #include "TokenArray.h"
 #include "twdiagnostics.h"
 #include "twkernel.h"
-#include "winfile.h"
 
 #include <algorithm>
 

@@ -3,7 +3,6 @@
 #include "winpath.h"
 
 #include <atomic>
-#include <cerrno>
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>

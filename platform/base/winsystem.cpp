@@ -1,6 +1,5 @@
 #include "winsystem.h"
 #include "printtotext.h"
-#include "winfile.h"
 #include "winhandle.h"
 #include "winpath.h"
 #include "wintext.h"

@@ -1,7 +1,6 @@
 #include "context.h"
 #include "device.h"
 #include <algorithm>
-#include <memory>
 #include <unordered_map>
 
 namespace d3d9 {

@@ -3,7 +3,6 @@
 #include "filenames.h"
 #include "winpath.h"
 #include <algorithm>
-#include <filesystem>
 
 static CWinApp* s_pApp = nullptr;
 

@@ -16,7 +16,6 @@
 #include <QRegion>
 #include <algorithm>
 #include <functional>
-#include <map>
 #include <optional>
 
 struct Window;

@@ -3,7 +3,6 @@
 #include "AIToolData.h"
 #include "Parser.h"
 #include "QmParamVariable.h"
-#include "TextReport.h"
 #include "savefiles.h"
 #include <algorithm>
 #include <numeric>

@@ -5,7 +5,6 @@
 #include "TWEasyPropManagerDoc.h"
 #include "TWPropInfoFormView.h"
 #include "TWPropInfoListView.h"
-#include "TextReport.h"
 #include "resource.h"
 #include "wintext.h"
 #include <algorithm>

@@ -6,7 +6,6 @@
 #include "PropListDlg.h"
 #include "TWMCmdDlg.h"
 #include "TWMapPropertyWnd.h"
-#include "TWMapToolDoc.h"
 #include "TWTroopProperty.h"
 #include "WorkInfo.h"
 #include "panemessages.h"

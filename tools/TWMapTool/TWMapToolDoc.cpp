@@ -12,7 +12,6 @@
 #include "twfilestream.h"
 #include "wintext.h"
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 
 constexpr int PATCH_CELLS = CTwTerrainPatch::CELLS;

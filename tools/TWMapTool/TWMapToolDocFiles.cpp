@@ -8,7 +8,6 @@
 #include "filereport.h"
 #include "savefiles.h"
 #include "twfilestream.h"
-#include "twobjectmessages.h"
 #include <algorithm>
 
 static CString ChooseFile(bool bOpen, const char* szExtension, const char* szName, const char* szFilter)

@@ -3,7 +3,6 @@
 #include "EngineReport.h"
 #include "MainFrm.h"
 #include "QmPhysicsLoader.h"
-#include "TextReport.h"
 #include "filereport.h"
 #include "resource.h"
 #include "savefiles.h"
@@ -13,7 +12,6 @@
 #include "twmemorystream.h"
 #include "winsystem.h"
 #include <algorithm>
-#include <cstring>
 #include <stdexcept>
 
 namespace {

@@ -1,6 +1,5 @@
 #include "MainFrm.h"
 #include "TWRealtimeMovieToolDoc.h"
-#include "twobjectmessages.h"
 #include <algorithm>
 #include <cstring>
 #include <set>

@@ -3,7 +3,6 @@
 #include "MainFrm.h"
 #include "PropertySource.h"
 #include "TwLanguage.h"
-#include "TwUiFontAttrManager.h"
 #include "TwUiToolView.h"
 #include "TwUiTypes.h"
 #include "TwUiUVManager.h"

@@ -1,7 +1,7 @@
 // The properties of font looks, texture pages and their pieces.
-#include "CtrlPropertyView.h"
 #include "ImageUVProperty.h"
 #include "MainFrm.h"
+#include "PropertySource.h"
 #include "TwLanguage.h"
 #include "TwUiFontAttrManager.h"
 #include "TwUiToolView.h"

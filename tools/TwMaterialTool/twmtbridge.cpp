@@ -16,7 +16,6 @@
 #include "winfile.h"
 #include "wintext.h"
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

@@ -4,7 +4,6 @@
 #include "wintypes.h"
 
 #include <map>
-#include <set>
 #include <string>
 #include <vector>
 

@@ -8,7 +8,6 @@
 #include "wintext.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <cstring>
 
 namespace {

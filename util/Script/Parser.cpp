@@ -8,7 +8,6 @@
 #include <charconv>
 #include <istream>
 #include <iterator>
-#include <memory>
 
 namespace {
 

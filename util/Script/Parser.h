@@ -6,7 +6,6 @@
 #include <cstdarg>
 #include <iosfwd>
 #include <map>
-#include <optional>
 #include <string>
 #include <unordered_set>
 #include <vector>

@@ -3,6 +3,7 @@
 #include "wintext.h"
 
 #include <algorithm>
+#include <optional>
 
 bool CParser::ParseScript(const char* szFolder, const char* szFile, const char* szIncludeFolder, CTokenList& list)
 {

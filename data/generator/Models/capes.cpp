@@ -1,6 +1,5 @@
 // Capes: a sheet that hangs on small boxes, of which the upper ones follow the shoulders.
 #include <algorithm>
-#include <cmath>
 
 #include "maker.h"
 #include "mesh.h"

@@ -2,7 +2,6 @@
 #include "ToolFXObject.h"
 #include "twdiagnostics.h"
 #include <functional>
-#include <set>
 
 class CFXToolScene;
 class CWnd;

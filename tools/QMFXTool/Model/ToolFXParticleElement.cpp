@@ -1,7 +1,7 @@
 #include "ToolFXParticleElement.h"
 #include "FXToolManager.h"
 #include "StreamRecords.h"
-#include "savefiles.h"
+#include "filesave.h"
 #include "twfileio.h"
 #include "twfilestream.h"
 #include "twkernel.h"

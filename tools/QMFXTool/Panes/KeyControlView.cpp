@@ -7,7 +7,6 @@
 #include "PaneLink.h"
 #include "messages.h"
 #include "resource.h"
-#include <cstring>
 
 namespace {
 

@@ -14,7 +14,6 @@
 #include "twfolder.h"
 #include "twkernel.h"
 #include "twparticle.h"
-#include "winfile.h"
 #include <algorithm>
 
 namespace {

@@ -3,7 +3,6 @@
 #include "TWMapEditView.h"
 #include "TWMapTool.h"
 #include <cstdlib>
-#include <cstring>
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "MapLines.h"
 #include "MapPick.h"
-#include "TextReport.h"
+#include "filesave.h"
 #include "toolkit.h"
 #include "twkernel.h"
 #include <algorithm>

@@ -4,7 +4,6 @@
 #include "MapPicture.h"
 #include "MapContent.h"
 #include "dialog.h"
-#include "filereport.h"
 #include "twcamera.h"
 #include "twfolder.h"
 #include "twlodworld.h"

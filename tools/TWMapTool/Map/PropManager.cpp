@@ -1,7 +1,7 @@
 #include "PropManager.h"
 #include "MapOverlay.h"
-#include "TextReport.h"
 #include "TWMapTypes.h"
+#include "filesave.h"
 #include "intbox3frustum.h"
 #include "toolkit.h"
 #include "twcamera.h"

@@ -7,7 +7,6 @@
 #include "twfileio.h"
 #include <algorithm>
 #include <climits>
-#include <cmath>
 
 constexpr int LOWEST_HEIGHT = -32768, HIGHEST_HEIGHT = 32767;
 

@@ -2,7 +2,6 @@
 #include "TWTriggerComboData.h"
 #include "TWTriggerTypes.h"
 #include <algorithm>
-#include <iterator>
 #include <set>
 #include <utility>
 

@@ -5,7 +5,6 @@
 #include "TriggerContentView.h"
 #include "triggerids.h"
 #include "triggermessages.h"
-#include "wintext.h"
 #include <algorithm>
 
 constexpr int MARGIN = 5, WIDEST = 600;

@@ -10,7 +10,6 @@
 #include "twlodworld.h"
 #include "twobjectmessages.h"
 #include "twphysicsmgr.h"
-#include <algorithm>
 #include <cmath>
 
 namespace {
