@@ -127,12 +127,12 @@ CQmGame::~CQmGame()
 
 int GetFrameCount() { return World().m_nFrameCount; }
 
-void TellFailure(const char* szText)
+void TellFailure(const std::string& text)
 {
     TwClearAssertText();   // the reason, which would stop the picture
-    CQmInterfaceManager::GetInstance()->ShowNotice(szText);
+    CQmInterfaceManager::GetInstance()->ShowNotice(text);
     if (!World().m_bLoaded)
-        g_QMGameData.Failure = szText;
+        g_QMGameData.Failure = text;
 }
 
 // The update

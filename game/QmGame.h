@@ -26,7 +26,7 @@ void UpdateGame();             // one update
 void RenderGame();             // one frame, at its time
 void RenderGame(bool bLate);   // a late one is not drawn
 
-void TellFailure(const char* szText);   // of a file that was to be played: in a battle as its notice, else in the first list
+void TellFailure(const std::string& text);   // of a file that was to be played: in a battle as its notice, else in the first list
 
 int GetFrameCount();   // updates of the stage, 60 a second; none while it stands still
 

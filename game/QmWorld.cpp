@@ -274,25 +274,25 @@ void CQmWorld::StampPropAttribute(CQmProp& prop, bool bSet)
 
 // Places of the map
 
-const TWMapArea* CQmWorld::FindArea(const char* szName) const
+/// null: there is none. What has no name isn't found by it.
+template <class Record>
+static const Record* FindNamed(const std::vector<Record>& records, const char* szName)
 {
-    for (const TWMapArea& area : m_pMap->m_vecArea)
-        if (*szName && !strcmp(area.szName, szName))
-            return &area;
-    return nullptr;
+    const auto found = std::find_if(records.begin(), records.end(), [=](const Record& r) { return *szName && !strcmp(r.szName, szName); });
+    return found == records.end() ? nullptr : &*found;
 }
+
+const TWMapArea* CQmWorld::FindArea(const char* szName) const { return FindNamed(m_pMap->m_vecArea, szName); }
 
 int CQmWorld::GetPathCount() const { return int(m_pMap->m_vecPath.size()); }
 const TWMapPath* CQmWorld::GetPath(int n) const { return n >= 0 && n < GetPathCount() ? &m_pMap->m_vecPath[n] : nullptr; }
 
 bool CQmWorld::SetTroopAIPath(const char* szPath, int nAIPath)
 {
-    const auto& paths = m_pMap->m_vecPath;
-    const auto path = std::find_if(paths.begin(), paths.end(), [=](const TWMapPath& p) { return *szPath && !strcmp(p.szName, szPath); });
-    if (path == paths.end())
-        return false;
-    CQmTroopAIObject::SetAIPath(nAIPath, path->nID);
-    return true;
+    const TWMapPath* pPath = FindNamed(m_pMap->m_vecPath, szPath);
+    if (pPath)
+        CQmTroopAIObject::SetAIPath(nAIPath, pPath->nID);
+    return pPath;
 }
 
 // Troops

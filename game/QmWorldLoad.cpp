@@ -100,7 +100,7 @@ bool CQmWorld::LoadMap(const char* szMap)
     const CTwFolder folder("map");
     m_pMap = std::make_unique<TWFileManager>();
     if (!m_pMap->LoadMap(FullName(szMap).c_str()) || m_pMap->m_Height.nCellsX < 1 || m_pMap->m_Height.nCellsZ < 1) {
-        TellFailure((std::string("The map ") + szMap + " cannot be loaded.").c_str());
+        TellFailure(std::string("The map ") + szMap + " cannot be loaded.");
         return false;
     }
     m_fWidth = m_pMap->m_Height.nCellsX * MAP_CELL_SIZE;
@@ -247,8 +247,7 @@ bool CQmWorld::CreatePlayers(int nPlayers)
         CQmInterfaceManager::GetInstance()->ShowNotice("This map has no navigation mesh,\nso its troops find no way around walls.");
     if (const int nLeftOut = m_pTroopManager->GetLeftOut()) {
         const std::string count = std::to_string(nLeftOut);
-        CQmInterfaceManager::GetInstance()->ShowNotice(
-            ("This battle is too large: there is no room for " + count + " of its soldiers.").c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice("This battle is too large: there is no room for " + count + " of its soldiers.");
     }
     std::string incomplete, odd;
     for (const TWMapTroop& troop : m_pMap->m_vecTroop) {
@@ -258,9 +257,9 @@ bool CQmWorld::CreatePlayers(int nPlayers)
             odd += DescribeOddValues(troop);
     }
     if (!odd.empty())
-        CQmInterfaceManager::GetInstance()->ShowNotice(("Values of troops that this game doesn't know:" + odd).c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice("Values of troops that this game doesn't know:" + odd);
     if (!incomplete.empty())
-        CQmInterfaceManager::GetInstance()->ShowNotice(("Troops with kinds of units that this game doesn't have:" + incomplete).c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice("Troops with kinds of units that this game doesn't have:" + incomplete);
     constexpr float fSpacing = 1000;
     float x = 36181, z = 26826;
     if (!IsOnMap(x, z)) {
@@ -282,7 +281,7 @@ CSmartPtr CQmWorld::CreatePlayer(int nPlayer, int nUnitType, float x, float z, i
     for (const std::string& file : m_pTroopManager->GetMissingFiles(nUnitType))
         missing += file + "\n";
     if (!missing.empty()) {
-        TellFailure((missing + "cannot be loaded.").c_str());
+        TellFailure(missing + "cannot be loaded.");
         return {};
     }
     CTwCross frame;
@@ -364,7 +363,7 @@ void CQmWorld::LoadTriggers(const char* szMap)
     m_pTriggerCommander = std::make_unique<CQmTriggerCommander>(TRIGGER_PERIOD);
     m_pTriggerCommander->Load(FullName(name.c_str()).c_str());
     if (m_pTriggerCommander->m_TriggerList.empty())
-        CQmInterfaceManager::GetInstance()->ShowNotice(("There are no triggers in map\\" + name + ",\nso this battle has no end.").c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice("There are no triggers in map\\" + name + ",\nso this battle has no end.");
 }
 
 void CQmWorld::Release()

@@ -26,6 +26,7 @@ public:
 
     int GetIndex() const { return m_nIndex; }
     const char* GetCode() const { return GetCode(m_nIndex); }   // "KOR"
+    int GetCodePage() const { return GetCodePage(m_nIndex); }
 
     /// That of the user's desktop; English if it is none of these.
     static int GetUserLanguage();

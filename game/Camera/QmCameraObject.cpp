@@ -315,7 +315,7 @@ float LookOverMen(const Sight& sight, float fAngle, const CSmartPtr& hTarget)
     for (const CSmartPtr& hUnit : near) {
         CQmGameObject& unit = *ToUnit(hUnit);
         const bool bTarget = hUnit == hTarget || unit.m_Horse == hTarget;
-        if (!bTarget && unit.m_bEnable && !unit.IsDead() && unit.m_nUnitKind != UNIT_FLYING)
+        if (!bTarget && !unit.IsOutOfBattle() && unit.m_nUnitKind != UNIT_FLYING)
             hidden.push_back(sight.GetHidden(unit));
     }
     std::sort(hidden.begin(), hidden.end());
@@ -416,7 +416,7 @@ void CQmCameraObject::SaveEventCamera()
     else if (!bWritten || !set.Commit())
         failure = " cannot be written:\n" + GetErrorText(GetLastError());
     if (!failure.empty()) {
-        CQmInterfaceManager::GetInstance()->ShowNotice((CAMERA_FILE + failure).c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice(CAMERA_FILE + failure);
         return;
     }
     m_bFlightsChanged = false;

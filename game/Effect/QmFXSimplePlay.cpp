@@ -67,14 +67,14 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
             missing += entry + " cannot be loaded";
     }
     if (!missing.empty())
-        CQmInterfaceManager::GetInstance()->ShowNotice(("Effects of FxList.txt are missing:" + missing).c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice("Effects of FxList.txt are missing:" + missing);
 }
 
 void CQmFXSimplePlay::Play(int nEntry, const CTwCross& frame)
 {
     if (nEntry < 0 || nEntry >= int(m_nVecFxList.size())) {
         if (m_Missing.insert(nEntry).second)
-            CQmInterfaceManager::GetInstance()->ShowNotice(("FxList.txt has no effect " + std::to_string(nEntry) + ".").c_str());
+            CQmInterfaceManager::GetInstance()->ShowNotice("FxList.txt has no effect " + std::to_string(nEntry) + ".");
         return;
     }
     const int nObject = m_nVecFxList[nEntry] == -1 ? -1 : Kernel().CreateFXObject(m_nVecFxList[nEntry]);

@@ -81,12 +81,12 @@ void CQmCaption::Show(int nText, int nLength)
     m_fTime = GetReadingTime(nLength);
 }
 
-void CQmCaption::AddNotice(const char* szText)
+void CQmCaption::AddNotice(const std::string& words)
 {
     constexpr int nSecond = 60;
-    const std::string text = EncodeText(ToUtf8(szText), CTwLanguage::GetCodePage(g_Language.GetIndex()));
+    const std::string text = EncodeText(ToUtf8(words), g_Language.GetCodePage());
     if (std::ranges::find(m_Notices, text, &Notice::Text) == m_Notices.end())
-        m_Notices.push_back({text, int(GetReadingTime(int(strlen(szText))) * nSecond)});
+        m_Notices.push_back({text, int(GetReadingTime(int(words.size())) * nSecond)});
 }
 
 bool CQmCaption::IsInNotices(const std::string& name) const

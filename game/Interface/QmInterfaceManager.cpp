@@ -181,7 +181,7 @@ void CQmInterfaceManager::NameBrokenFiles()
     if (nNames > nMostNames)
         names += " and " + std::to_string(nNames - nMostNames) + " more";
     if (nNames > 0)
-        pCaption->AddNotice(("These files cannot be read:\n" + names).c_str());
+        pCaption->AddNotice("These files cannot be read:\n" + names);
 }
 
 void CQmInterfaceManager::Update()
@@ -219,9 +219,8 @@ void CQmInterfaceManager::PreRender()
 void CQmInterfaceManager::GetText(const char* szStageTable)
 {
     if (g_TextTable && !g_TextTable->LoadStage(szStageTable))
-        ShowNotice((std::string("The texts ") + szStageTable + " cannot be read for " + g_Language.GetCode() +
-                    ",\nso nobody speaks in this battle.")
-                       .c_str());
+        ShowNotice(std::string("The texts ") + szStageTable + " cannot be read for " + g_Language.GetCode() +
+                   ",\nso nobody speaks in this battle.");
 }
 
 /// Of a page that is open already.
@@ -303,11 +302,11 @@ bool CQmInterfaceManager::ShowCaption(int nText)
     return nLength > 0;
 }
 
-void CQmInterfaceManager::ShowNotice(const char* szText)
+void CQmInterfaceManager::ShowNotice(const std::string& text)
 {
-    TwConsolePrint("%s", szText);
+    TwConsolePrint("%s", text.c_str());
     if (CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle))
-        pCaption->AddNotice(szText);
+        pCaption->AddNotice(text);
 }
 
 bool CQmInterfaceManager::IsCaptionDone()

@@ -41,7 +41,7 @@ public:
     void Fade(bool bIn, int nSeconds, const float* pRGB);   // in: covers the screen; null: black
     int IsFading();                                         // updates of the fade; -1: none
     bool ShowCaption(int nText);                            // false: the language has no such text
-    void ShowNotice(const char* szText);   // of something that is wrong with the stage; also on the console
+    void ShowNotice(const std::string& text);               // of something that is wrong with the stage; also on the console
     bool IsCaptionDone();
     void SetLetterBox(bool bOn);
     float GetLetterBoxState();

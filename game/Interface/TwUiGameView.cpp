@@ -47,7 +47,7 @@ const char* TwUiGameView::ChooseText(const TwUiWindow* pWindow, const char* szTe
 
 std::string TwUiGameView::ToMenuText(const char* szName)
 {
-    const int nCodePage = CTwLanguage::GetCodePage(g_Language.GetIndex());
+    const int nCodePage = g_Language.GetCodePage();
     const std::string name = ToUtf8(szName), text = FromUtf8(name, nCodePage);
     return ToUtf8(text, nCodePage) == name && g_pUiFont->CanWrite(text.c_str()) ? text : "";
 }

@@ -80,7 +80,7 @@ void CQmMenuDebug::Update()
     TellMissingController(ACTION_HINT);
     TwUiWindow* pBackdrop = TwUiGetWindow(m_hBackdrop);
     if (TwUiWindow* pText = pBackdrop ? pBackdrop->FindByClass(BACKDROP_FAILURE) : nullptr)
-        pText->SetText(EncodeText(ToUtf8(g_QMGameData.Failure), CTwLanguage::GetCodePage(g_Language.GetIndex())).c_str());
+        pText->SetText(EncodeText(ToUtf8(g_QMGameData.Failure), g_Language.GetCodePage()).c_str());
 }
 
 void CQmMenuDebug::SetParam(int nRow)

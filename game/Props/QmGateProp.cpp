@@ -83,7 +83,7 @@ void CQmTrapProp::LookForEnemies()
     World().GetEnemyUnitsInRange(m_nTeam, m_vPos, fReach, m_Victims);
     std::erase_if(m_Victims, [this](const CSmartPtr& hUnit) {
         CQmGameObject* pUnit = ToUnit(hUnit);   // null: seen by the last look, and gone since
-        return !pUnit || !pUnit->m_bEnable || pUnit->IsDead() || pUnit->m_Cross.m_Position.y - m_vPos.y > fReach;
+        return !pUnit || pUnit->IsOutOfBattle() || pUnit->m_Cross.m_Position.y - m_vPos.y > fReach;
     });
     if (!m_Victims.empty())
         m_nState = LEAVING;

@@ -34,8 +34,7 @@ void LoadFiles(PROP_TYPE_DATA& type)
     const std::string stem(type.szName, strcspn(type.szName, "."));
     type.nSkinIndex = Kernel().ShareSkin(type.szName);
     if (type.nSkinIndex == -1)
-        CQmInterfaceManager::GetInstance()->ShowNotice(
-            (std::string(type.szName) + " cannot be loaded,\nso its props are missing.").c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice(std::string(type.szName) + " cannot be loaded,\nso its props are missing.");
     if (type.nPropType == PROP_TYPE_GATE || type.nPropType == PROP_TYPE_TRAP)
         type.nAniIndex = Kernel().LoadAni(-1, (stem + ".ta").c_str(), true);
     if (type.nClimb)
@@ -95,7 +94,7 @@ bool CQmPropManager::LoadSkinList(const char* szFile, const TWFileManager* pMap)
     for (const int nTypeID : missing)
         numbers += " " + std::to_string(nTypeID);
     if (!missing.empty())
-        CQmInterfaceManager::GetInstance()->ShowNotice(("Kinds of props that this game doesn't have:" + numbers).c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice("Kinds of props that this game doesn't have:" + numbers);
     for (size_t i = 0; i < m_vecTypeData.size(); ++i)
         if (used[i])
             LoadFiles(m_vecTypeData[i]);
@@ -147,8 +146,8 @@ std::unique_ptr<CQmProp> CQmPropManager::CreateProp(int nType, const TWMapProp& 
         if (type.nLinkID != -1)
             nPieces = FindType(type.nLinkID);
         else
-            CQmInterfaceManager::GetInstance()->ShowNotice(
-                (std::string(type.szName) + " has no pieces to break into:\nlink them in the prop manager.").c_str());
+            CQmInterfaceManager::GetInstance()->ShowNotice(std::string(type.szName) +
+                                                           " has no pieces to break into:\nlink them in the prop manager.");
         if (bBridge && nPieces != -1)
             return std::make_unique<CQmBridgeProp>(nType, type, m_vecTypeData[nPieces], record);
         if (nPieces != -1)
@@ -293,8 +292,8 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
             continue;
         const int nEvent = FindNavEvent(prop->m_vPos, *pMesh, events);
         if (nEvent == -1)
-            CQmInterfaceManager::GetInstance()->ShowNotice(
-                ("The navigation mesh has no way through " + GetNameOrPlace(*prop) + ":\n" + GetWayAdvice(*prop->GetTypeData())).c_str());
+            CQmInterfaceManager::GetInstance()->ShowNotice("The navigation mesh has no way through " + GetNameOrPlace(*prop) + ":\n" +
+                                                           GetWayAdvice(*prop->GetTypeData()));
         else if (prop->GetTypeData()->nPropType == PROP_TYPE_GATE)
             prop->AddPassage(&m_Passages[nEvent]);
     }

@@ -93,7 +93,7 @@ void ChangeTroopAI(Item item)
 {
     const int nAI = item.GetParamInt(1);
     if (!World().SendTroopAIMessage(item.GetParamTroop(0), nAI))
-        Commander().ReportMissing("troop AI", std::to_string(nAI).c_str());
+        Commander().ReportMissing("troop AI", std::to_string(nAI));
 }
 
 void SetAIPath(Item item)
@@ -108,7 +108,7 @@ void SetGuardian(Item item)
     const CSmartPtr hTroop = item.GetParamTroop(0);
     const int nPlayer = item.GetParamNumber(1, "player", 2), nAI = item.GetParamInt(3);
     if (hTroop && nPlayer != -1 && !World().SetGuardian(nPlayer, hTroop, item.GetParamInt(2), nAI))
-        Commander().ReportMissing("troop AI", std::to_string(nAI).c_str());
+        Commander().ReportMissing("troop AI", std::to_string(nAI));
 }
 
 // Camera, input and interface
@@ -125,7 +125,7 @@ void PlayFlight(Item item)
     const int nFlight = item.GetParamInt(0);
     WithCamera([=](CQmCameraObject& camera) {
         if (!camera.PlayEventCamera(nFlight))
-            Commander().ReportMissing("camera flight", std::to_string(nFlight).c_str());
+            Commander().ReportMissing("camera flight", std::to_string(nFlight));
     });
 }
 
@@ -155,7 +155,7 @@ void HookInput(Item)
 }
 
 /// Each language has a table of its own.
-void ReportMissingText(int nText) { Commander().ReportMissing("text", (std::to_string(nText) + " in " + g_Language.GetCode()).c_str()); }
+void ReportMissingText(int nText) { Commander().ReportMissing("text", std::to_string(nText) + " in " + g_Language.GetCode()); }
 
 enum PointMode
 {
@@ -198,7 +198,7 @@ void ChangeFog(Item item)
     constexpr int nAtOnce = 1;
     const int nSet = item.GetParamInt(0);
     if (!World().SetFog(nSet, std::max(ToUpdates(item.GetParamInt(1)), nAtOnce)))
-        Commander().ReportMissing("light set", std::to_string(nSet).c_str());
+        Commander().ReportMissing("light set", std::to_string(nSet));
 }
 
 void PlayEffect(int nEffect, const vector2& point, int nTurn)

@@ -172,9 +172,9 @@ void CQmTriggerCommander::ResetAllTriggers()
             pTrigger->Reset();
 }
 
-void CQmTriggerCommander::ReportMissing(const char* szKind, const char* szName)
+void CQmTriggerCommander::ReportMissing(const char* szKind, const std::string& name)
 {
-    Report(std::string(" names the ") + szKind + " \"" + szName + "\",\nwhich this map doesn't have.");
+    Report(std::string(" names the ") + szKind + " \"" + name + "\",\nwhich this map doesn't have.");
 }
 
 void CQmTriggerCommander::ReportUnknown(const char* szCondition)
@@ -186,5 +186,5 @@ void CQmTriggerCommander::Report(const std::string& what)
 {
     const std::string report = "The trigger \"" + m_TriggerList[m_nCurrentTrigger]->m_Name + "\"" + what;
     if (m_Reported.insert(report).second)
-        CQmInterfaceManager::GetInstance()->ShowNotice(report.c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice(report);
 }

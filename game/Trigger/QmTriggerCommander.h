@@ -56,7 +56,7 @@ public:
     void ResetAllTriggers();   // but not the running one, which would never end
 
     // These tell the player, once, what the running trigger names and the map doesn't have, or asks and the game doesn't know.
-    void ReportMissing(const char* szKind, const char* szName);
+    void ReportMissing(const char* szKind, const std::string& name);
     void ReportUnknown(const char* szCondition);
 
     /// Buttons pressed since the slots were cleared, while the input is hooked. -1: not pressed.

@@ -62,6 +62,6 @@ int CQmTriggerItem::GetParamNumber(int n, const char* szKind, int nCount) const
     const int nNumber = GetParamInt(n);
     if (nNumber >= 0 && nNumber < nCount)
         return nNumber;
-    World().m_pTriggerCommander->ReportMissing(szKind, std::to_string(nNumber).c_str());
+    World().m_pTriggerCommander->ReportMissing(szKind, std::to_string(nNumber));
     return -1;
 }

@@ -147,7 +147,7 @@ bool CQmTroopAIObject::Init(int nAIID, const CSmartPtr& hTroop)
     if (nAIID != -1 && !m_pGroupData && pTroop) {
         const std::string troop = pTroop->m_szName, number = std::to_string(nAIID);
         const std::string text = "\"" + troop + "\" shall have the troop AI " + number + ",\nwhich this map's script doesn't have.";
-        CQmInterfaceManager::GetInstance()->ShowNotice(text.c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice(text);
     }
     return true;
 }
@@ -500,8 +500,7 @@ bool CQmTroopAIObject::HasPath(const TWMapPath* pPath)
 {
     if (!pPath && !std::exchange(m_bMissedPath, true)) {
         const std::string troop = m_pTroop->m_szName;
-        CQmInterfaceManager::GetInstance()->ShowNotice(
-            ("\"" + troop + "\" shall walk along a path,\nbut no trigger has chosen one.").c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice("\"" + troop + "\" shall walk along a path,\nbut no trigger has chosen one.");
     }
     return pPath;
 }

@@ -318,7 +318,7 @@ bool CQmTroopManager::HasFiles(int nUnit)
     const std::vector<std::string>& missing = GetMissingFiles(nUnit);
     for (const std::string& file : missing)
         if (m_BrokenFiles.insert(file).second)
-            CQmInterfaceManager::GetInstance()->ShowNotice((file + " cannot be loaded,\nso its soldiers are missing.").c_str());
+            CQmInterfaceManager::GetInstance()->ShowNotice(file + " cannot be loaded,\nso its soldiers are missing.");
     return missing.empty();
 }
 
@@ -449,8 +449,8 @@ void CQmTroopManager::CreatePropTroop(CQmWorld* pWorld, CQmProp* pProp)
     if (nCrew == 0 || !CQmUnitTable::GetInstance()->GetUnit(nCrew))   // 0: the map sets none
         return;
     if (pProp->GetBookingCount() == 0)
-        CQmInterfaceManager::GetInstance()->ShowNotice(
-            (std::string("The model ") + pProp->GetTypeData()->szName + " has no places for a crew.").c_str());
+        CQmInterfaceManager::GetInstance()->ShowNotice(std::string("The model ") + pProp->GetTypeData()->szName +
+                                                       " has no places for a crew.");
     auto* pTroop = new CQmPropTroopObject;
     pProp->m_hCrew = Register(pTroop);
     for (int i = 0; i < pProp->GetBookingCount(); ++i) {

@@ -201,10 +201,9 @@ void CQmTroopObject::StartRoute()
 /// It takes another way, or waits before the gate.
 void CQmTroopObject::AvoidWall(float x, float z, bool bStands)
 {
-    constexpr int nPeriod = 60;   // updates between two looks for a way
     const auto& points = m_Route.m_WaypointList;
     const auto isClosed = [](const auto& point) { return !point.pCell->m_bWalkable; };
-    if (GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod || (!bStands && std::none_of(points.begin() + 1, points.end(), isClosed)))
+    if (!IsItsTurn(PERIOD) || (!bStands && std::none_of(points.begin() + 1, points.end(), isClosed)))
         return;
     NavigationCell* pGoalCell = nullptr;
     const vector3 goal = m_pNavMesh->SnapToMesh({x, 0, z}, &pGoalCell);

@@ -266,7 +266,7 @@ void CQmTroopObject::Process()
         return;
     if (!m_bAnnihilated) {   // the fallen don't march on
         StepState();
-        if (GetFrameCount() % PERIOD == std::abs(m_nId) % PERIOD)   // in turn: looking for a way takes time
+        if (IsItsTurn(PERIOD))
             GoOn();
     }
     RefreshNearProps();
@@ -336,6 +336,8 @@ bool CQmTroopObject::HasMissed(const CSmartPtr& hTroop) const
 {
     return GetFrameCount() < m_nMissedUntil && std::find(m_Missed.begin(), m_Missed.end(), hTroop) != m_Missed.end();
 }
+
+bool CQmTroopObject::IsItsTurn(int nPeriod) const { return GetFrameCount() % nPeriod == std::abs(m_nId) % nPeriod; }
 
 void CQmTroopObject::CountDownAttackers()
 {
@@ -518,11 +520,10 @@ vector2 CQmTroopObject::GetStandingPlace(const CQmGameObject& man, const CQmGame
     if (IsCrew() || man.m_nUnitKind == UNIT_FLYING)
         return place;
     if (const CQmGameObject* pOpponent = SeeksOpponents() ? FindLastOpponent(man) : nullptr)
-        return {pOpponent->m_Cross.m_Position.x, pOpponent->m_Cross.m_Position.z};
-    const D3DXVECTOR3 here = man.m_Cross.GetPosition();
+        return pOpponent->GetPositionXZ();
     const bool bInColumn = owner.m_vTroopOffset.x != owner.m_vTroopOffsetBase.x || owner.m_vTroopOffset.y != owner.m_vTroopOffsetBase.y;
     const bool bCanStand = IsWalkable(World().GetAttribute(place.x, place.y)) &&
-                           (bInColumn || World().HasShortWay(middle, place) || World().HasShortWay({here.x, here.z}, place));
+                           (bInColumn || World().HasShortWay(middle, place) || World().HasShortWay(man.GetPositionXZ(), place));
     return bCanStand ? place : World().GetLastOpenPlace(middle, place);
 }
 
@@ -550,7 +551,7 @@ bool CQmRangeTroopObject::IsRangeTargetValid() const
     const CQmTroopObject* pTarget = ToTroop(m_State.hTarget);
     if (!TwAssert(pTarget != nullptr, "m_State.hTarget"))
         return false;
-    if (GetFrameCount() % nPeriod == std::abs(m_nId) % nPeriod && GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange)
+    if (IsItsTurn(nPeriod) && GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange)
         return false;
     return pTarget->m_bEnable && !pTarget->m_bAnnihilated;
 }
@@ -566,7 +567,7 @@ void CQmRangeTroopObject::FindTargets()
     constexpr int nPeriod = 5;
     const bool bFree = AcceptsMelee() && !HasMeleeTargets() && !IsCrossing();
     const bool bShootsAsTold = HasTargetToShootAt() && m_State.hTarget == m_Order.hTarget;
-    if (!bFree || bShootsAsTold || GetFrameCount() % nPeriod != std::abs(m_nId) % nPeriod)
+    if (!bFree || bShootsAsTold || !IsItsTurn(nPeriod))
         return;
     static std::vector<CSmartPtr> others;   // keeps its memory
     CQmWorld::GetInstance()->GetOtherTeamTroopsInRange(GetPositionXZ(), m_fAttackRange, m_nTeam, others);

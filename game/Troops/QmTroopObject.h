@@ -188,7 +188,8 @@ protected:
     virtual bool GoAgainst(const CSmartPtr& hTroop);
     void CountDownAttackers();
     void RefreshNearProps();
-    bool IsOnPassage() const;   // some of its men, or its middle, are on a bridge
+    bool IsOnPassage() const;            // some of its men, or its middle, are on a bridge
+    bool IsItsTurn(int nPeriod) const;   // once in so many updates: not all troops do at once what takes time
 
     bool m_bUseNavMesh = true;
     TROOP_ORDER m_Order;

@@ -35,8 +35,6 @@ int CurrentAttribute(const CQmGameObject& unit) { return unit.GetCurAniAttrType(
 
 constexpr float BODY = 70;   // of a man; no other one stands nearer
 
-vector2 GetPlace(const CQmGameObject& unit) { return {unit.m_Cross.m_Position.x, unit.m_Cross.m_Position.z}; }
-
 float GetDistance(const vector2& a, const vector2& b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 /// The places that men around a point have taken, or walk to.
@@ -52,10 +50,10 @@ public:
         CQmWorld::GetInstance()->GetUnitsInRange({point.x, 0, point.y}, fRadius + BODY, found);
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
-            if (&unit == &man || &unit == pIgnored || unit.IsDead() || !unit.m_bEnable || unit.IsMounted())
+            if (&unit == &man || &unit == pIgnored || unit.IsOutOfBattle() || unit.IsMounted())
                 continue;
             const int nType = CurrentType(unit);
-            m_Places.push_back(nType == WALK || nType == RUN ? vector2(unit.m_vMoveTarget.x, unit.m_vMoveTarget.z) : GetPlace(unit));
+            m_Places.push_back(nType == WALK || nType == RUN ? vector2(unit.m_vMoveTarget.x, unit.m_vMoveTarget.z) : unit.GetPositionXZ());
         }
     }
 
@@ -69,7 +67,7 @@ public:
     {
         constexpr int nPlaces = 8;
         const CQmWorld& world = *CQmWorld::GetInstance();
-        vector2 way = GetPlace(man) - point;
+        vector2 way = man.GetPositionXZ() - point;
         if (DotProduct(way, way) < 1)
             way = {man.m_Cross.m_ZVector.x, man.m_Cross.m_ZVector.z};
         way.normalize();
@@ -140,7 +138,7 @@ class BattleMelee : public CQmAIBuiltinFunction
                 subject.ChangeAnimation(STAND, 0, BATTLE, false);
             return;
         }
-        if (subject.IsDead() || pEnemy->IsDead() || !pEnemy->m_bEnable || isFar(*pEnemy)) {
+        if (subject.IsDead() || pEnemy->IsOutOfBattle() || isFar(*pEnemy)) {
             LeaveEnemy();
             return;
         }
@@ -167,19 +165,19 @@ class BattleMelee : public CQmAIBuiltinFunction
     bool IsParted(const vector2& place, bool bReachesNobody) const
     {
         const CQmTroopObject* pTroop = ToTroop(Subject().GetTroopHandle());
-        return !pTroop->SeeksOpponents() && (bReachesNobody || !World().IsWayFree(GetPlace(Subject()), place));
+        return !pTroop->SeeksOpponents() && (bReachesNobody || !World().IsWayFree(Subject().GetPositionXZ(), place));
     }
 
     bool HasFreeWay(const CQmGameObject& enemy) const
     {
-        const vector2 here = GetPlace(Subject()), there = GetPlace(enemy);
+        const vector2 here = Subject().GetPositionXZ(), there = enemy.GetPositionXZ();
         const bool bInReach = GetDistance(here, there) <= float(Argument(ATTACK_DISTANCE));
         return bInReach ? !World().IsWallBetween(here, there) : World().IsWayFree(here, there);
     }
 
     bool CanReach(const CQmGameObject& enemy) const
     {
-        return HasFreeWay(enemy) || World().HasShortWay(GetPlace(Subject()), GetPlace(enemy));
+        return HasFreeWay(enemy) || World().HasShortWay(Subject().GetPositionXZ(), enemy.GetPositionXZ());
     }
 
     /// false: all who are there are out of his reach.
@@ -196,7 +194,7 @@ class BattleMelee : public CQmAIBuiltinFunction
         int nUnreachable = 0;
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
-            if (!IsEnemy(subject, unit) || !unit.m_bEnable || unit.IsDead())
+            if (!IsEnemy(subject, unit) || unit.IsOutOfBattle())
                 continue;
             const float fDistance = GetGroundDistance(subject.m_Cross.GetPosition(), unit.m_Cross.GetPosition());
             if ((pNearest && fDistance >= fNearest) || GetEngagedCount(hUnit) >= nCrowd)
@@ -262,7 +260,7 @@ class BattleMelee : public CQmAIBuiltinFunction
     bool IsCrowded(const CQmGameObject& enemy) const
     {
         constexpr float fTooClose = 50;
-        const vector2 here = GetPlace(Subject());
+        const vector2 here = Subject().GetPositionXZ();
         return !TakenPlaces(Subject(), &enemy, here, 0).IsFree(here, fTooClose);
     }
 
@@ -274,7 +272,7 @@ class BattleMelee : public CQmAIBuiltinFunction
             return false;
         const int nNearest = Argument(MIN_DISTANCE);
         const float fPlace = float(nNearest) + float(Argument(ATTACK_DISTANCE) - nNearest) / (HasMissed() ? 4 : 2);
-        const vector2 there = GetPlace(enemy);
+        const vector2 there = enemy.GetPositionXZ();
         vector2 place;
         if (!TakenPlaces(subject, &enemy, there, fPlace).Find(subject, there, fPlace, &place)) {
             subject.PlayIdleAnimation(BATTLE | STAND, 0);
@@ -283,7 +281,7 @@ class BattleMelee : public CQmAIBuiltinFunction
             return false;
         }
         if (!HasFreeWay(enemy)) {
-            const vector2 here = GetPlace(subject), next = World().GetNextPlace(here, place);
+            const vector2 here = subject.GetPositionXZ(), next = World().GetNextPlace(here, place);
             place = next.x == here.x && next.y == here.y ? GetWayTo(subject, place) : next;
         }
         const bool bFar = fDistance > float(Argument(ENGAGE_RADIUS)) / 2;
@@ -295,7 +293,7 @@ class BattleMelee : public CQmAIBuiltinFunction
     bool GiveRoom()
     {
         CQmGameObject& subject = Subject();
-        const vector2 here = GetPlace(subject);
+        const vector2 here = subject.GetPositionXZ();
         const TakenPlaces taken(subject, nullptr, here, BODY);
         vector2 place;
         if (taken.IsFree(here, BODY * 0.8f) || !taken.Find(subject, here, BODY, &place))
@@ -355,7 +353,7 @@ class BattleIdle : public CQmAIBuiltinFunction
         CQmWorld::GetInstance()->GetEnemyUnitsInRange(subject.m_nTeam, subject.m_Cross.GetPosition(), fSight, found);
         return std::any_of(found.begin(), found.end(), [](const CSmartPtr& hUnit) {
             CQmGameObject& unit = *ToUnit(hUnit);
-            return !unit.IsDead() && unit.m_bEnable && unit.m_nUnitKind != UNIT_HORSE;
+            return !unit.IsOutOfBattle() && unit.m_nUnitKind != UNIT_HORSE;
         });
     }
 };
@@ -377,7 +375,7 @@ class CorrelationLastHit : public CQmAIBuiltinFunction
         if (bSearched)
             m_hTarget = FindLastHitter();
         CQmGameObject* pTarget = ToUnit(m_hTarget);
-        if (!pTarget || pTarget->IsDead() || !pTarget->m_bEnable)
+        if (!pTarget || pTarget->IsOutOfBattle())
             return;
         if (CurrentType(Subject()) == FLINCH && Roll(Argument(CHANCE))) {
             LeaveEnemy();

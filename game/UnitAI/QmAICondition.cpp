@@ -21,7 +21,7 @@ int CountEnemiesNear(const CQmGameObject& subject, float fRadius)
     int nCount = 0;
     for (const CSmartPtr& hUnit : found) {
         CQmGameObject& unit = *ToUnit(hUnit);
-        nCount += unit.m_nTeam != subject.m_nTeam && unit.m_bEnable && !unit.IsDead();
+        nCount += unit.m_nTeam != subject.m_nTeam && !unit.IsOutOfBattle();
     }
     return nCount;
 }

@@ -119,7 +119,7 @@ void CQmAISearch::Collect()
     const auto param = [&] { return m_pOwner->GetInt(m_pSearch->params[0]); };
     switch (m_pSearch->nType) {
     case NEAR_SELF:
-        CollectNear({subject.m_Cross.m_Position.x, subject.m_Cross.m_Position.z}, param(), m_Found);
+        CollectNear(subject.GetPositionXZ(), param(), m_Found);
         break;
     case VARIABLE:
         if (const AI_VARIABLE* pGlobal = m_pOwner->GetGlobal(m_pSearch->params[0]))

@@ -73,7 +73,7 @@ vector2 GetWayTo(CQmGameObject& unit, const vector2& place)
 {
     constexpr int nPatience = 90;   // updates for which a corner is kept
     const CQmWorld& world = World();
-    const vector2 from(unit.m_Cross.m_Position.x, unit.m_Cross.m_Position.z), next = GetNextCorner(unit, from, place);
+    const vector2 from = unit.GetPositionXZ(), next = GetNextCorner(unit, from, place);
     if (!world.IsWayFree(from, next)) {
         WAY_CORNER& kept = unit.m_Corner;
         if (next.x != kept.Place.x || next.y != kept.Place.y || GetFrameCount() >= kept.nLastUpdate)

@@ -47,7 +47,7 @@ void* CQmCorrelation::Get(int nKind)
         // Who dies or is switched off doesn't take his leave.
         std::erase_if(m_Engaged, [](const CSmartPtr& hUnit) {
             CQmGameObject* pUnit = ToUnit(hUnit);
-            return !pUnit || !pUnit->m_bEnable || pUnit->IsDead();
+            return !pUnit || pUnit->IsOutOfBattle();
         });
         m_nEngagedCount = int(m_Engaged.size());
         return &m_nEngagedCount;

@@ -30,7 +30,7 @@ private:
     };
 
     CQmFootSoldier* m_pOwner;
-    int m_nTurn = NONE;   // kept until the way ahead is clear
+    int m_nTurn = NONE;                 // kept until the way ahead is clear
     D3DXVECTOR3 m_vProgress{0, 0, 0};   // where it was when it last got ahead
     int m_nInVain = 0;                  // updates since then
     float m_fReach = 100;

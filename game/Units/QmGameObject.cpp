@@ -87,7 +87,7 @@ void CQmGameObject::Initialize(int nUnitIndex, int nTeam, int nForce, const CSma
     m_nForce = nForce;
     m_Troop = hTroop;
     if (const CQmTroopObject* pTroop = ToTroop(hTroop))
-        m_vTroopOffset = vector2(m_Cross.m_Position.x, m_Cross.m_Position.z) - GetTroopPlace(pTroop);
+        m_vTroopOffset = GetPositionXZ() - pTroop->GetPositionXZ();
     m_vTroopOffsetBase = m_vTroopOffset;
 
     const float fScale = fMinScale == fMaxScale ? fMinScale : RandomFloat(fMinScale, fMaxScale);

@@ -100,6 +100,8 @@ public:
     virtual bool IsMovingType() { return HasAniFlag(17); }
     virtual bool IsAniTypeFlag22() { return HasAniFlag(22); }
     virtual bool IsDead() { return m_nHP < 1 || m_nDeathCount != 0; }
+    vector2 GetPositionXZ() const { return {m_Cross.m_Position.x, m_Cross.m_Position.z}; }
+    bool IsOutOfBattle() { return !m_bEnable || IsDead(); }   // the mission may have switched it off
     virtual bool IsStandingType() { return HasAniFlag(16); }
     /// Sets the unit up from its row of the unit table, at a random size between the two scales.
     virtual void Initialize(int nUnitIndex, int nTeam, int nForce, const CSmartPtr& hTroop, float fMinScale, float fMaxScale);
@@ -109,7 +111,7 @@ public:
     virtual void LoadParts();
     static std::string GetSkinFile(const UNIT_RECORD& record, int nVariation);
     static const ASSignalData* LoadSignalData(const UNIT_RECORD& record);   // for ReleaseSignalData
-    static const ASData* LoadUnitInfo(const UNIT_RECORD& record);   // for ReleaseUnitInfo; never null
+    static const ASData* LoadUnitInfo(const UNIT_RECORD& record);           // for ReleaseUnitInfo; never null
     /// fSpeed is the distance per update, -1: that of the animation. A place nearer than that is already reached.
     /// nTypeAttr is an animation type plus attribute.
     virtual void MoveTo(float, float, float /*fSpeed*/, int /*nTypeAttr*/, int /*nIndex*/) {}
@@ -298,7 +300,6 @@ private:
     float MoveOnGround(const D3DXVECTOR3& move);
     void SitOn(const CQmGameObject& horse);
     void FollowTroop();
-    static vector2 GetTroopPlace(const CQmTroopObject* pTroop);
 
     // Bodies
     void AddCape(const ASData::PartList& part);

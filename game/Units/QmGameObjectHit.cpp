@@ -168,8 +168,7 @@ void CQmGameObject::SweepWeapon(const ASSignal& signal)
 
 void CQmGameObject::Strike(CQmGameObject* pTarget, const ASSignal& signal, int nHold, bool bNotify)
 {
-    const D3DXVECTOR4 &here = m_Cross.m_Position, &there = pTarget->m_Cross.m_Position;
-    if (m_nUnitKind != UNIT_FLYING && World().IsWallBetween({here.x, here.z}, {there.x, there.z}))
+    if (m_nUnitKind != UNIT_FLYING && World().IsWallBetween(GetPositionXZ(), pTarget->GetPositionXZ()))
         return;
     pTarget->OnHit({m_Handle, &signal, nHold, GetAttack()});
     if (bNotify)

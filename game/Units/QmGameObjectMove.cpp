@@ -310,8 +310,6 @@ void CQmGameObject::PushNeighboursBy(float fDistance, int nFromHorses)
 
 // The troop
 
-vector2 CQmGameObject::GetTroopPlace(const CQmTroopObject* pTroop) { return {pTroop->m_Pos.x, pTroop->m_Pos.z}; }
-
 D3DXVECTOR3 CQmGameObject::GetMarch() const
 {
     const CQmTroopObject* pTroop = ToTroop(m_Troop);
@@ -331,7 +329,7 @@ void CQmGameObject::FollowTroop()
         return;
 
     const bool bOwnTroop = pRider->m_Troop == m_Troop;   // else it has its place in the herd where the rider found it
-    const vector2 here(m_Cross.m_Position.x, m_Cross.m_Position.z), place = pTroop->GetStandingPlace(*this, bOwnTroop ? *this : *pRider);
+    const vector2 here = GetPositionXZ(), place = pTroop->GetStandingPlace(*this, bOwnTroop ? *this : *pRider);
     const vector2 away = place - here, moved = here - m_vFollowCheckPos;
     const float fDistance = std::sqrt(DotProduct(away, away));
     const int nState = pTroop->m_State.nState;
@@ -349,7 +347,7 @@ void CQmGameObject::FollowTroop()
         if (m_nFollowCountdown <= 0 || m_nFollowCountdown > nChecks) {
             m_nFollowCountdown = nChecks;
         } else if (--m_nFollowCountdown == 0) {
-            const vector2 open = World().GetLastOpenPlace(GetTroopPlace(pTroop), place);
+            const vector2 open = World().GetLastOpenPlace(pTroop->GetPositionXZ(), place);
             if (!IsWalkable(World().GetAttribute(open.x, open.y))) {   // there he would stay for ever
                 m_nFollowCountdown = 1;
                 return;

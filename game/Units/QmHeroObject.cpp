@@ -335,7 +335,7 @@ void CQmHeroObject::Aim()
     D3DXVECTOR3 target = wanted;
     for (const CSmartPtr& hUnit : units) {
         CQmGameObject* pUnit = ToUnit(hUnit);
-        if (!pUnit || !pUnit->m_bEnable || pUnit->GetUnitType() == UNIT_TYPE_HORSE || pUnit->IsDead())
+        if (!pUnit || pUnit->IsOutOfBattle() || pUnit->GetUnitType() == UNIT_TYPE_HORSE)
             continue;
         D3DXVECTOR3 way = pUnit->m_Cross.GetPosition() - GetPosition();
         D3DXVec3Normalize(&way, &way);

@@ -35,7 +35,7 @@ CQmHorseObject::CQmHorseObject(const CTwCross* pFrame) : CQmFootSoldier(pFrame) 
 bool CQmHorseObject::AcceptRider(const CSmartPtr& hRider, int nPlayer)
 {
     CQmGameObject* pRider = ToUnit(hRider);
-    if (!m_bEnable || ToUnit(m_Rider) || !pRider || IsDead())
+    if (IsOutOfBattle() || ToUnit(m_Rider) || !pRider)
         return false;
     if (nPlayer == -1)   // a hero steps to the stirrup first
         HangInSaddle(*pRider, true);
@@ -93,7 +93,7 @@ void CQmHorseObject::Process()
 void CQmHorseObject::KeepOutOfMelee()
 {
     constexpr float fFear = 500, fWay = 900;
-    if (GetFrameCount() % SEARCH_PERIOD != m_nSearchOffset || IsDead() || !m_bEnable)
+    if (GetFrameCount() % SEARCH_PERIOD != m_nSearchOffset || IsOutOfBattle())
         return;
     static std::vector<CSmartPtr> found;
     found.clear();
@@ -101,12 +101,12 @@ void CQmHorseObject::KeepOutOfMelee()
     D3DXVECTOR3 away(0, 0, 0);
     for (const CSmartPtr& hUnit : found) {
         CQmGameObject& unit = *ToUnit(hUnit);
-        if ((unit.GetCurAniAttr() & ANI_ATTR_BATTLE) && unit.m_bEnable && !unit.IsDead())
+        if ((unit.GetCurAniAttr() & ANI_ATTR_BATTLE) && !unit.IsOutOfBattle())
             away += GroundDirection(GetPosition() - unit.m_Cross.GetPosition());
     }
     if (IsZero(away))
         return;
-    const vector2 here(m_Cross.m_Position.x, m_Cross.m_Position.z);
+    const vector2 here = GetPositionXZ();
     for (const int nDegrees : {0, 45, -45, 90, -90}) {
         D3DXMATRIX turn;
         D3DXMatrixRotationY(&turn, nDegrees * D3DX_PI / 180);
@@ -207,7 +207,7 @@ void CQmHorseObject::PushAside()
     CQmWorld::GetInstance()->GetUnitsInRange(m_vAnchorPos, fHalfLength + fMiddleToChest, found);
     for (const CSmartPtr& hUnit : found) {
         CQmGameObject& unit = *ToUnit(hUnit);
-        if (&unit == this || !unit.m_bEnable || unit.IsDead() || IsFallenType(unit.GetCurAniType()) || unit.m_nUnitKind == UNIT_FLYING ||
+        if (&unit == this || unit.IsOutOfBattle() || IsFallenType(unit.GetCurAniType()) || unit.m_nUnitKind == UNIT_FLYING ||
             unit.GetFighter().m_nUnitKind == UNIT_HERO)
             continue;
         const D3DXVECTOR3 place = unit.m_vAnchorPos, chest = Axis(unit.m_Cross.m_ZVector) * fMiddleToChest;
@@ -260,8 +260,7 @@ void CQmHorseObject::AimAnew()
 void CQmHorseObject::ActOnTarget(const CSmartPtr& hUnit)
 {
     const CQmGameObject* pUnit = ToUnit(hUnit);
-    const auto place = [](const CQmGameObject& unit) { return vector2(unit.m_Cross.m_Position.x, unit.m_Cross.m_Position.z); };
-    if (pUnit && World().HasShortWay(place(*this), place(*pUnit)))
+    if (pUnit && World().HasShortWay(GetPositionXZ(), pUnit->GetPositionXZ()))
         RidePast(hUnit);
 }
 

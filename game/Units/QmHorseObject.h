@@ -23,7 +23,7 @@ public:
 
 private:
     bool IsSteered() const { return m_nRidingPlayer != -1 && m_Rider; }   // by a player
-    void DropRider();   // when one of both has died, or is gone
+    void DropRider();                                                     // when one of both has died, or is gone
     void SyncRider();
     void AimAnew();
     void PushAside();

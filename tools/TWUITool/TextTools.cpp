@@ -2,10 +2,8 @@
 #include "TwLanguage.h"
 #include "wintext.h"
 
-static int GetCodePage() { return CTwLanguage::GetCodePage(g_Language.GetIndex()); }
-
-CString FromLanguageText(const char* szText) { return FromUtf8(ToUtf8(szText, GetCodePage())); }
-CString ToLanguageText(const CString& strText) { return EncodeText(ToUtf8(strText), GetCodePage()); }
+CString FromLanguageText(const char* szText) { return FromUtf8(ToUtf8(szText, g_Language.GetCodePage())); }
+CString ToLanguageText(const CString& strText) { return EncodeText(ToUtf8(strText), g_Language.GetCodePage()); }
 
 bool ContainsText(const CString& strText, const CString& strFind)
 {
