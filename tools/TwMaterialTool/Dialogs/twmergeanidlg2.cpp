@@ -37,29 +37,42 @@ bool CTwMergeAniDlg2::OnInitDialog()
     return true;
 }
 
-void CTwMergeAniDlg2::ShowBox()
+static CString GetText(float fValue)
 {
-    for (int i = 0; i < 6; ++i) {
-        char szText[64];
-        SetDlgItemText(IDC_BOX_FIRST + i, _gcvt(*GetValue(*GetBox(), i), DIGITS, szText));
-    }
+    char szText[64];
+    return _gcvt(fValue, DIGITS, szText);
 }
 
-void CTwMergeAniDlg2::OnApplyFields()
+void CTwMergeAniDlg2::ShowBox()
 {
-    AABB* pBox = GetBox();
-    if (!pBox)
-        return;
+    for (int i = 0; i < 6; ++i)
+        SetDlgItemText(IDC_BOX_FIRST + i, GetText(*GetValue(*GetBox(), i)).c_str());
+}
+
+/// What was not typed keeps the digits that are not shown.
+bool CTwMergeAniDlg2::TakeFields()
+{
     for (int i = 0; i < 6; ++i) {
         if (IsNumbers(GetDlgItemText(IDC_BOX_FIRST + i).c_str()))
             continue;
         MessageBox("Enter a number.", nullptr, MB_OK | MB_ICONWARNING);
         GetDlgItem(IDC_BOX_FIRST + i)->SetFocus();
-        return;
+        return false;
     }
-    for (int i = 0; i < 6; ++i)
-        *GetValue(*pBox, i) = float(atof(GetDlgItemText(IDC_BOX_FIRST + i).c_str()));
+    for (int i = 0; i < 6; ++i) {
+        const CString strText = GetDlgItemText(IDC_BOX_FIRST + i);
+        float& fValue = *GetValue(*GetBox(), i);
+        if (strText != GetText(fValue))
+            fValue = float(atof(strText.c_str()));
+    }
     CTwMTBridge::GetInstance()->Render();
+    return true;
+}
+
+void CTwMergeAniDlg2::OnApplyFields()
+{
+    if (GetBox())
+        TakeFields();
 }
 
 void CTwMergeAniDlg2::OnApplyMesh()
@@ -73,7 +86,7 @@ void CTwMergeAniDlg2::OnApplyMesh()
 
 void CTwMergeAniDlg2::OnOK()
 {
-    if (!GetBox() || CTwMeshInfoMgr::GetInstance()->SaveBox())
+    if (!GetBox() || (TakeFields() && CTwMeshInfoMgr::GetInstance()->SaveBox()))
         CDialog::OnOK();
 }
 

@@ -12,12 +12,13 @@ public:
     explicit CTwMergeAniDlg2(CWnd* pParent) : CDialog(IDD_BOUNDING_BOX, pParent) {}
 
     bool OnInitDialog() override;
-    void OnOK() override;       // writes the box that the mesh has now
+    void OnOK() override;       // writes the box
     void OnCancel() override;   // gives the mesh its old box back
 
 private:
     static AABB* GetBox();   // null: no model
     void ShowBox();
+    bool TakeFields();   // false: one is no number
     void OnApplyFields();
     void OnApplyMesh();
 

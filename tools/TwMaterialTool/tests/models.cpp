@@ -391,6 +391,22 @@ TEST_F(Models, PlayAndMergeAnimations)
     EXPECT_EQ(program.Run([] { return Bridge().GetAniMergeList().GetCount(); }), 2) << "the list of before is still there";
 }
 
+TEST_F(Models, SaveTheBoxThatWasTyped)
+{
+    Start();
+    Open(GetPath(SOLDIER));
+    const std::string mesh = ReadBytes(GetPath("char\\Soldier\\Spearman.tm"));
+    for (const char* szTyped : {"", "-123"}) {
+        m_pProgram->Command(ID_BOUNDING_BOX);
+        const HWND hDialog = m_pProgram->Top("바운딩 박스 편집");
+        m_pProgram->Type(szTyped);   // over the first number
+        m_pProgram->Run([=] { ClickButton(GetDlgItem(hDialog, IDOK)); });
+        EXPECT_EQ(ReadBytes(GetPath("char\\Soldier\\Spearman.tm")) == mesh, !*szTyped);
+    }
+    Open(GetPath(SOLDIER));
+    EXPECT_EQ(m_pProgram->Run([] { return GetBox().vMin.x; }), -123);
+}
+
 TEST_F(Models, FallApart)
 {
     Start();
