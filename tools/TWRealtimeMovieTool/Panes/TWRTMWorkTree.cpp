@@ -201,10 +201,10 @@ MovieEntity CTWRTMWorkTree::GetEntity(HTREEITEM hItem) const
 
 void CTWRTMWorkTree::ShowSelection(const MovieEntity& entity)
 {
-    const HTREEITEM hItem = FindNode(entity);
-    if (hItem && GetSelectedItem() && GetEntity(GetSelectedItem()) == entity)
+    if (GetSelectedItem() && GetEntity(GetSelectedItem()) == entity)
         return;
-    SelectItemSilent(hItem);   // none: the next click on any node shows it
+    const HTREEITEM hItem = entity.nKind == ENTITY_SETTINGS ? nullptr : FindNode(entity);   // else the tree leaps to its top
+    SelectItemSilent(hItem);                                                                // none: the next click on any node shows it
     if (hItem)
         EnsureVisible(hItem);
 }

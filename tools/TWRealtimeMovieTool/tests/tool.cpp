@@ -509,6 +509,14 @@ TEST_F(MovieTool, DeleteRemovesWhatTheTreeShowsAsChosen)
     program.Run([] { Doc().CreateEntity(ENTITY_WAVE); });
     EXPECT_EQ(press({}), 1u);   // the settings stay
     EXPECT_EQ(press({ENTITY_WAVE, "NewWave000"}), 0u);
+
+    constexpr size_t nMany = 60;
+    program.Run([] {
+        for (size_t i = 0; i < nMany; ++i)
+            Doc().CreateEntity(ENTITY_WAVE);
+    });
+    EXPECT_EQ(press({ENTITY_WAVE, "NewWave050"}), nMany - 1);
+    EXPECT_NE(program.Run([&] { return tree.GetFirstVisibleItem(); }), tree.FindNode({})) << "the next one is still seen";
 }
 
 TEST_F(MovieTool, TheEffectThatKeysChooseIsTheOneThatIsEdited)
