@@ -81,10 +81,17 @@ void CQmCaption::Show(int nText, int nLength)
     m_fTime = GetReadingTime(nLength);
 }
 
+std::string CQmCaption::EncodeNotice(const std::string& words)
+{
+    std::string text = ToUtf8(words);
+    std::ranges::replace(text, '\\', '/');   // the font takes "\n" for a line end
+    return EncodeText(text, g_Language.GetCodePage());
+}
+
 void CQmCaption::AddNotice(const std::string& words)
 {
     constexpr int nSecond = 60;
-    const std::string text = EncodeText(ToUtf8(words), g_Language.GetCodePage());
+    const std::string text = EncodeNotice(words);
     if (std::ranges::find(m_Notices, text, &Notice::Text) == m_Notices.end())
         m_Notices.push_back({text, int(GetReadingTime(int(words.size())) * nSecond)});
 }

@@ -13,9 +13,10 @@ public:
     void Update() override;
     void Render() override;
 
-    void Show(int nText, int nLength);                 // of the table, in the language that is spoken when it is drawn
-    void AddNotice(const std::string& words);          // the game's own words, with names of the map; each is read in its turn
-    bool IsInNotices(const std::string& name) const;   // of a file, in those that are still to be read
+    void Show(int nText, int nLength);                           // of the table, in the language that is spoken when it is drawn
+    void AddNotice(const std::string& words);                    // the game's own words, with names of the map; each is read in its turn
+    static std::string EncodeNotice(const std::string& words);   // with paths, as the font of the menus takes it
+    bool IsInNotices(const std::string& name) const;             // of a file, in those that are still to be read
     bool IsDone() const { return m_fTime <= 0; }
     float GetLetterBoxState() const { return m_fBar; }   // 0 open to 1 closed
 

@@ -1,6 +1,7 @@
 #include "QmMenuDebug.h"
 
 #include "QmCameraObject.h"
+#include "QmCaption.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmInput.h"
@@ -80,7 +81,7 @@ void CQmMenuDebug::Update()
     TellMissingController(ACTION_HINT);
     TwUiWindow* pBackdrop = TwUiGetWindow(m_hBackdrop);
     if (TwUiWindow* pText = pBackdrop ? pBackdrop->FindByClass(BACKDROP_FAILURE) : nullptr)
-        pText->SetText(EncodeText(ToUtf8(g_QMGameData.Failure), g_Language.GetCodePage()).c_str());
+        pText->SetText(CQmCaption::EncodeNotice(g_QMGameData.Failure).c_str());
 }
 
 void CQmMenuDebug::SetParam(int nRow)

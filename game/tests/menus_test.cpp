@@ -80,13 +80,13 @@ TEST_F(Menus, TheFirstListSaysWhichOfTheHeroesFilesIsMissing)
         return std::string(pText && pText->m_pszText ? pText->m_pszText : "");
     };
     EXPECT_EQ(getFailure(), "");
-    for (std::string name : {"char/Warden/Warden1.skin", "char/Warden/Warden.tm", "char/Warden/Warden.ta", "char/Warden/WardenSword.skin",
-                             "char/Warden/WardenSword.tm", "as/WARDEN.as", "as/WARDEN.info", "Material/Specular.fx"}) {
+    for (const std::string name :
+         {"char/Warden/Warden1.skin", "char/Warden/Warden.tm", "char/Warden/Warden.ta", "char/Warden/WardenSword.skin",
+          "char/Warden/WardenSword.tm", "as/WARDEN.as", "as/WARDEN.info", "Material/Specular.fx"}) {
         const std::filesystem::path file = Linux("data/" + name), away = file.string() + "_";
         std::filesystem::rename(file, away);
         Write("data/" + name, "damaged");
         Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, SCREEN_DEBUG}});
-        std::ranges::replace(name, '/', '\\');
         EXPECT_EQ(getFailure(), name + "\ncannot be loaded.");
         EXPECT_STREQ(TwGetAssertText(), "") << name;
         std::filesystem::rename(away, file);
@@ -94,7 +94,7 @@ TEST_F(Menus, TheFirstListSaysWhichOfTheHeroesFilesIsMissing)
     std::filesystem::remove(Linux("data/char/Warden/DuelistSword.skin"));   // of the second player
     g_QMGameData.nPlayerCount = 2;
     Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, SCREEN_DEBUG}});
-    EXPECT_EQ(getFailure(), "char\\Warden\\DuelistSword.skin\ncannot be loaded.");
+    EXPECT_EQ(getFailure(), "char/Warden/DuelistSword.skin\ncannot be loaded.");
     g_QMGameData.nPlayerCount = 1;
     Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
@@ -162,7 +162,7 @@ TEST_F(Menus, TheGamesDataLeadOnWithoutTheirLists)
             CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(nCommand);
             Step(2);
         };
-        open();   // which reads the layout
+        open();                                                                                   // which reads the layout
         TwUiSystem::GetInstance()->pLoader->GetClass(hList)->dwAttribute |= TwUiSTYLE_DISABLED;   // as if it said so
         open();
         Go({{VK_RETURN, 1, SCREEN_MESSAGE_BOX}});
