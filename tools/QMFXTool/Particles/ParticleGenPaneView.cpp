@@ -317,7 +317,9 @@ void CParticleGenPaneView::OnRestore()
     if (!GetGroup() || !ReadGroup())
         return;
     SetModified(false);
+    const Selection shown = m_Selected;
     BuildTree();
+    Select(shown);
 }
 
 void CParticleGenPaneView::OnAutoSave()
@@ -374,11 +376,17 @@ CParticleGenPaneView::Selection CParticleGenPaneView::GetSelection(HTREEITEM hIt
     return {(nData >> 8) - 1, (nData & 0xFF) - 1};
 }
 
-void CParticleGenPaneView::SelectEmitter(int nEmitter)
+void CParticleGenPaneView::Select(Selection item)
 {
-    HTREEITEM hItem = m_Tree.GetChildItem(m_Tree.GetRootItem());
-    while (hItem && GetSelection(hItem).nEmitter != nEmitter)
-        hItem = m_Tree.GetNextSiblingItem(hItem);
+    const auto findChild = [this](HTREEITEM hParent, LPARAM nData) {
+        HTREEITEM hItem = hParent ? m_Tree.GetChildItem(hParent) : nullptr;
+        while (hItem && m_Tree.GetItemData(hItem) != nData)
+            hItem = m_Tree.GetNextSiblingItem(hItem);
+        return hItem;
+    };
+    HTREEITEM hItem = findChild(m_Tree.GetRootItem(), PackItem(item.nEmitter, -1));
+    if (item.nGroup != -1)
+        hItem = findChild(hItem, PackItem(item.nEmitter, item.nGroup));
     if (!hItem)
         return;
     m_Tree.EnsureVisible(hItem);
@@ -502,7 +510,7 @@ void CParticleGenPaneView::OnAddObject()
     });
     m_Shown.push_back(true);
     InsertEmitter(nEmitter);
-    SelectEmitter(nEmitter);
+    Select({nEmitter});
     SetModified(true);
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PARTICLE_CHANGED);
 }
@@ -536,7 +544,7 @@ void CParticleGenPaneView::OnPaste()
     });
     m_Shown.push_back(true);
     InsertEmitter(nEmitter);
-    SelectEmitter(nEmitter);
+    Select({nEmitter});
     SetModified(true);
     SendToPane(ID_PANE_PARTICLE_PREVIEW, WM_FX_PARTICLE_CHANGED);
 }

@@ -57,7 +57,7 @@ private:
     Selection GetSelection(HTREEITEM hItem) const;
     void BuildTree(std::vector<bool> shown = {});   // new emitters are ticked
     HTREEITEM InsertEmitter(int nEmitter);
-    void SelectEmitter(int nEmitter);
+    void Select(Selection item);
     void ShowRows();
     void ShowVector();
     void TakeRow(int nRow);   // into the emitter

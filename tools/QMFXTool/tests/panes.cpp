@@ -461,6 +461,14 @@ TEST_F(EffectTool, MakesAParticleGroupFromNothing)
     program.Click(program.Child(hGenerator, nIdcSave), 5, 5);
     EXPECT_EQ(program.Boxes(), std::vector<CString>());
 
+    constexpr UINT nIdcRestore = 1028;
+    ClickRow(hTree, "new/Object 00/Create, Life");
+    program.DoubleClick(program.Child(program.Run([=] { return pParameters->GetControl(1)->m_hWnd; }), nIdcNumber), 30, 8);
+    program.Type("70");
+    program.Click(program.Child(hGenerator, nIdcRestore), 5, 5);
+    EXPECT_EQ(program.Text(program.Child(program.Run([=] { return pParameters->GetControl(1)->m_hWnd; }), nIdcNumber)), "45")
+        << "the same page, with the values of the file";
+
     constexpr UINT nIdcChange = 4;
     program.ChooseFile(GetPath("smoke.tpf").c_str());
     program.Click(program.Child(hGenerator, nIdcChange), 5, 5);
