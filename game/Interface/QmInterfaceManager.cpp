@@ -167,7 +167,7 @@ void CQmInterfaceManager::Release()
 /// Names the files that could not be read since the last call, in a battle.
 void CQmInterfaceManager::NameBrokenFiles()
 {
-    constexpr int nMostNames = 4;   // which a line holds
+    constexpr int nMostNames = 3;   // which a line holds
     CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
     if (!pCaption)
         return;

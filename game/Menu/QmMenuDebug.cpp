@@ -66,6 +66,7 @@ CQmMenuDebug::CQmMenuDebug() : CQmMenuScreen(SCREEN_DEBUG)
         FitToList(TwUiGetWindow(m_hWindow), pList);
     if (TwUiWindow* pSubWindow = TwUiGetWindow(m_hSubWindow))
         pSubWindow->SetStyle(TwUiSTYLE_VISIBLE, false);
+    CQmMenuDebug::Update();   // the first picture comes before the next update
 }
 
 CQmMenuDebug::~CQmMenuDebug()
