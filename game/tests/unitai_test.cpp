@@ -266,6 +266,7 @@ TEST_F(Scripts, OfUnitsNameTheirMistakes)
         EXPECT_TRUE(TakeConsole().ends_with(": the AI_ELEMENT before has no AI_ELEMENT_END\n")) << szOpen;
     }
     EXPECT_TRUE(Load(""));
+    EXPECT_TRUE(TakeConsole().ends_with(" is empty\n"));
     EXPECT_TRUE(Load("AI_ELEMENT AI_ELEMENT_END AI_END 5 nonsense"));
     EXPECT_EQ(TakeConsole(), "");
 }
