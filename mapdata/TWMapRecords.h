@@ -39,6 +39,7 @@ struct TWMapProp
     char szText[64] = {};
     int nParam[8] = {};
 
+    bool operator==(const TWMapProp&) const = default;
     bool IsBillboard() const;
 };
 

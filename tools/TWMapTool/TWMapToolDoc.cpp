@@ -394,8 +394,11 @@ void CTWMapToolDoc::CheckPoint(MAP_PART part, bool bGoesOn)
     step.Heights.Finish(m_Map.m_Height.vecHeight);
     step.Texels.Finish(part == PART_BLEND ? m_Blend.GetMap().m_Texels : part == PART_COLOR ? m_Map.m_vecColor : m_Map.m_vecAttr);
     step.Cells.Finish(m_Cells.m_Cells);
-    if (part == PART_PROP)
-        step.Props = std::exchange(m_LastProps, m_Props.CopyProps());
+    if (part == PART_PROP) {
+        std::vector<CTwMapProp> props = m_Props.CopyProps();
+        if (step.Cells.IsSeen() || props != m_LastProps)
+            step.Props = std::exchange(m_LastProps, std::move(props));
+    }
     if (!step.IsEmpty())
         SetModifiedFlag();
     m_History.Close(GetUndoPart(part), bGoesOn);

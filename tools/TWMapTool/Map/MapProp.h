@@ -6,6 +6,7 @@ struct CTwMapProp : TWMapProp
 {
     CTwMapProp() = default;
     explicit CTwMapProp(const TWMapProp& record) : TWMapProp(record) {}
+    bool operator==(const CTwMapProp&) const = default;
 
     D3DXVECTOR3 GetPosition() const { return {x, y, z}; }
     void SetPosition(float fX, float fGround, float fZ)

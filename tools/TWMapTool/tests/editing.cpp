@@ -259,6 +259,7 @@ TEST_F(MapTool, PlacesMovesAndCopiesProps)
     program.Command(ID_EDIT_COPY);
     DragOver({{20000, 20000}, {23000, 20000}, {26000, 21000}});
     EXPECT_NEAR(place(0).x, 26000, 150);
+    DragOver({{26000, 21000}, {23000, 20000}, {26000, 21000}});   // there and back is no step of Undo
     EXPECT_EQ(blocked(), nBlocked);
     EXPECT_EQ(program.Run([] { return Doc().m_Cells.GetCell(200, 200); }), CELL_UNPAINTED);
 
@@ -705,7 +706,6 @@ TEST_F(MapTool, KeyNOpensWhatAPropNoLongerBlocksButAsksFirst)
     program.Answer(IDYES);
     program.Key('N');
     EXPECT_EQ(program.Boxes().size(), 1u) << "nothing is left to ask about";
-    program.Command(ID_EDIT_UNDO);
     program.Command(ID_EDIT_UNDO);
     EXPECT_EQ(count(), nBefore);
 }
