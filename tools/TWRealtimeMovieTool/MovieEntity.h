@@ -84,6 +84,7 @@ inline RM_COMMAND_PARAM MakeParam(const MovieEntity& entity, int nProperty)
     param.nValue = entity.nKey;
     return param;
 }
+RM_COMMAND_PARAM MakeParam(MovieEntity&&, int) = delete;
 
 constexpr int FRAMES_PER_SECOND = int(RM_FRAME_RATE);
 constexpr float GetSeconds(int nFrame) { return float(nFrame) / FRAMES_PER_SECOND; }

@@ -630,8 +630,8 @@ MovieEntity CTWRealtimeMovieToolDoc::CreateCameraHere()
 
 void CTWRealtimeMovieToolDoc::SetKeyWay(const CString& strCamera, int nKey, int nFrames)
 {
-    RM_COMMAND_PARAM param = MakeParam({ENTITY_CAMERA_KEY, strCamera}, RMT_KEY_DURATION);
-    param.nValue = nKey;
+    const MovieEntity key{ENTITY_CAMERA_KEY, strCamera, "", nKey};
+    RM_COMMAND_PARAM param = MakeParam(key, RMT_KEY_DURATION);
     m_Bridge.SendMovieCommand(FindCommands(ENTITY_CAMERA_KEY)->nSet, param, nFrames);
 }
 

@@ -514,7 +514,8 @@ TEST_F(MovieEdits, APointsTimeIsItsOwn)
     GuiProgram& program = *m_pProgram;
     program.Run([] {
         CWorkDummyView& work = *CMainFrame::Get()->GetWork();
-        const MovieEntity camera = Doc().CreateCameraHere();
+        const MovieEntity camera{ENTITY_CAMERA, "Along the river at dawn"};
+        Doc().RenameEntity(Doc().CreateCameraHere(), camera.strName);
         for (const int nFrame : {40, 100, 160}) {
             work.SetFrame(nFrame);
             Doc().AddCameraKey(camera);
