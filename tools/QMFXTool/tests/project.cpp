@@ -342,7 +342,9 @@ TEST_F(EffectTool, TheLightThatAListGetsHasANameOfItsOwn)
 {
     Start("data\\FX\\fire.fxw");
     m_pProgram->Run([this] {
-        Manager().RemoveListEntry(Manager().FindListEntry("Point Light"));
+        const CToolFXElement* pLight = Manager().FindListEntry("Point Light");
+        SendToPane(ID_PANE_WORKSPACE, WM_FX_REMOVE_ELEMENTS, reinterpret_cast<WPARAM>(pLight));   // which it would leave without a source
+        Manager().RemoveListEntry(pLight);
         Manager().FindListEntry("blaze.tpf")->m_strName = "Light";
         EXPECT_TRUE(Manager().SaveProject(GetPath("dark.fxw")) && Manager().LoadProject(GetPath("dark.fxw")));
         ASSERT_EQ(Manager().GetListCount(), 2);
