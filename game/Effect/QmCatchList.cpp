@@ -8,10 +8,10 @@
 
 #include <algorithm>
 
-static D3DXVECTOR3 GetHeroPosition()
+D3DXVECTOR3 CQmCatchList::GetCasterPosition() const
 {
-    const CQmGameObject* pHero = ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0));
-    return pHero ? pHero->m_Cross.GetPosition() : D3DXVECTOR3(0, 0, 0);
+    const CQmGameObject* pCaster = ToUnit(m_hCaster);
+    return pCaster ? pCaster->m_Cross.GetPosition() : D3DXVECTOR3(0, 0, 0);
 }
 
 void CQmCatchList::CollectEnemies(const D3DXVECTOR3& point, float fReach, float fStrength)
@@ -56,9 +56,9 @@ bool CQmCatchList::CatchUnit(const Unit& caught) const
     CTwCross& frame = pUnit->m_Cross;
     frame.m_Position.y += std::max(0.0f, caught.fHeight - frame.m_Position.y) * fLift;   // nobody is pulled down from a tower
 
-    D3DXVECTOR3 toHero = GetHeroPosition() - frame.GetPosition();
-    D3DXVec3Normalize(&toHero, &toHero);
-    frame.m_ZVector = {toHero.x, toHero.y, toHero.z, 0};
+    D3DXVECTOR3 toCaster = GetCasterPosition() - frame.GetPosition();
+    D3DXVec3Normalize(&toCaster, &toCaster);
+    frame.m_ZVector = {toCaster.x, toCaster.y, toCaster.z, 0};
     frame.Orthonormalize();
 
     const float up = float(RandomInt(10)) + caught.fStrength * 30;
@@ -78,13 +78,13 @@ bool CQmCatchList::CatchUnit(const Unit& caught) const
     return true;
 }
 
-void CQmCatchList::CatchProp(CQmProp& prop)
+void CQmCatchList::CatchProp(CQmProp& prop) const
 {
     constexpr float fForce = 10;
     if (!prop.IsBreakable() && !prop.IsDynamic())
         return;
-    const D3DXVECTOR3 hero = GetHeroPosition();
-    D3DXVECTOR3 away(prop.m_vPos.x - hero.x, -hero.y, prop.m_vPos.z - hero.z);
+    const D3DXVECTOR3 caster = GetCasterPosition();
+    D3DXVECTOR3 away(prop.m_vPos.x - caster.x, -caster.y, prop.m_vPos.z - caster.z);
     D3DXVec3Normalize(&away, &away);
     prop.AddForce(away * fForce);
 }

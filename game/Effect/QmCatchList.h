@@ -28,7 +28,8 @@ private:
     };
 
     bool CatchUnit(const Unit& caught) const;   // false: to be tried again
-    static void CatchProp(CQmProp& prop);
+    void CatchProp(CQmProp& prop) const;
+    D3DXVECTOR3 GetCasterPosition() const;
 
     CSmartPtr m_hCaster;
     std::vector<Unit> m_Units;   // not caught yet

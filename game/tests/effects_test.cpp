@@ -380,6 +380,12 @@ TEST_F(Effects, TheSecondPlayersMeteorsStrikeBeforeHimAlsoInTheMountains)
     Step(20 * 181);
     EXPECT_EQ(Troop("Raiders").GetLiveUnitCount(), 0);
     EXPECT_EQ(Troop("Others").GetLiveUnitCount(), 4);
+
+    const CQmGameObject& raider = *ToUnit(Troop("Others").GetUnit(0));
+    CQmCatchList caught(World().GetPlayerHandle(1));
+    caught.CollectEnemies(raider.m_Cross.GetPosition(), 100, 1);
+    caught.UpdateCaught();
+    EXPECT_GT(raider.m_Cross.m_ZVector.x, 0.5f) << "who is caught flies away from him, not from the first player";
 }
 
 TEST_F(Effects, MeteorsLeaveNothingBehind)
