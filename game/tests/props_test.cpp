@@ -497,7 +497,7 @@ TEST_F(Props, ACrewFallsWithItsTower)
     EXPECT_EQ(countAbove(8400), 4);
 }
 
-/// They used to be taken off it, to where the way from the corner of the map to them meets the first rock.
+/// Its troop has no place on the map to which they could be fetched.
 TEST_F(Props, ACrewStaysOnItsTower)
 {
     StartGreyford();

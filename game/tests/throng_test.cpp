@@ -184,7 +184,7 @@ TEST_F(Throng, TroopsStayOnACausewayWhenTheyMakeRoomForFriends)
     EXPECT_TRUE(Troop("Hillmen").HasMeleeTargets());
 }
 
-/// They used to pass high over those who stand on high ground.
+/// Also those who stand on high ground.
 TEST_F(Throng, KitesHitWhomTheySwoopAt)
 {
     m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 TAI_KEEP AIDefEnd";
@@ -202,7 +202,7 @@ TEST_F(Throng, KitesHitWhomTheySwoopAt)
     }
 }
 
-/// They used to begin their swoops anywhere, and to leave a hero alone who has no men.
+/// He has no men on whom they could come down.
 TEST_F(Throng, KitesStrikeALoneHeroWhoStandsStill)
 {
     constexpr int nStrike = 12;
@@ -226,7 +226,7 @@ TEST_F(Throng, KitesStrikeALoneHeroWhoStandsStill)
     EXPECT_GT(nHits, nStrikes / 2);
 }
 
-/// They used to hang in the air there, out of everybody's reach, or to circle round a place that they could not turn to.
+/// Out of everybody's reach they would never end the battle; nor if they circled round a place that they cannot turn to.
 TEST_F(Throng, KitesComeBackFromTheEdgeOfTheMap)
 {
     m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 TAI_KEEP AIDefEnd";
@@ -251,7 +251,7 @@ TEST_F(Throng, KitesComeBackFromTheEdgeOfTheMap)
     }
 }
 
-/// They used to stand where they were, and to leap to his side seconds later.
+/// They walk: nobody may see them leap to his side.
 TEST_F(Throng, SlingersRunAfterAHeroWhoLeavesTheMelee)
 {
     TWMapTroop& record = AddTroop("Slingers", SLINGER, ENEMIES, 1500, 500);
@@ -288,7 +288,7 @@ TEST_F(Throng, EnemiesLeaveAFallenHeroForTheLiving)
     EXPECT_FALSE(ToTroop(ToUnit(CQmWorld::GetInstance()->GetPlayerHandle(0))->GetTroopHandle())->IsEliminated());
 }
 
-/// They used to run up to him and back for as long as he stood there.
+/// His place is far from there, but he doesn't run back to it between two blows.
 TEST_F(Throng, WhoComesForAHeroBehindTheMeleeStrikesHim)
 {
     constexpr float fBehind = 900;
@@ -413,7 +413,7 @@ TEST_F(Throng, RidersDontWaitForThemselvesAtABridge)
     }
 }
 
-/// Behind a rock they used to circle round him for ever, and they left the battle after a kite that flew over it.
+/// Behind a rock they would circle round him for ever, and after a kite they would leave the battle.
 TEST_F(Throng, RidersNoLongerTurnToTheFallenNorToKites)
 {
     AddTroop("Riders", RIDER, FRIENDS, 12000, 11000).nHorse[0] = HORSE;
@@ -434,7 +434,7 @@ TEST_F(Throng, RidersNoLongerTurnToTheFallenNorToKites)
     }
 }
 
-/// They used to stand there, and to leap to it seconds later.
+/// They ride: nobody may see them leap to it.
 TEST_F(Throng, RidersRideAfterTheirTroopWhenItHasFollowedAnEnemy)
 {
     constexpr float fBehind = 4000;
@@ -512,7 +512,7 @@ TEST_F(Throng, ScatteredShootersAmongEachOtherStillFight)
     EXPECT_LT(Troop("Bowmen").GetHPPercent() + Troop("Hunters").GetHPPercent(), 200);
 }
 
-/// They used to leap back to their place from each enemy whom they had found, again and again.
+/// Nobody brings him back to his place while he fights.
 TEST_F(Throng, WhoHasRunFarToAnEnemyStaysThere)
 {
     constexpr float fLeap = 500, fFar = 1500;
@@ -541,7 +541,7 @@ TEST_F(Throng, WhoHasRunFarToAnEnemyStaysThere)
     EXPECT_GT(fFarthest, fFar);
 }
 
-/// On the far wings of troops among each other they used to stand out of everybody's sight for ever.
+/// On the far wings of troops among each other nobody is in their sight.
 TEST_F(Throng, TheLastMenOfScatteredTroopsComeTogether)
 {
     for (const int nSide : {FRIENDS, ENEMIES}) {
@@ -555,7 +555,7 @@ TEST_F(Throng, TheLastMenOfScatteredTroopsComeTogether)
     EXPECT_LT(Troop("Bowman").GetHPPercent() + Troop("Hunter").GetHPPercent(), 200);
 }
 
-/// He never goes far from his place. He used to run on the spot between it and the last enemy.
+/// He never goes far from his place, and the last enemy may stand beyond that.
 TEST_F(Throng, ACaptainGoesToTheLastEnemy)
 {
     AddMan("Captain", CAPTAIN, FRIENDS, 12000, 12000);
@@ -594,8 +594,7 @@ TEST_F(Throng, MenWhoLookForTheLastEnemyFollowAnOrder)
         EXPECT_LT(ToUnit(hMan)->m_Cross.m_Position.z, 10500);
 }
 
-/// Beside its railing the navigation mesh is open, and no man can stand there. They used to run to and fro before it, and
-/// to leap across in the end.
+/// Beside its railing the navigation mesh is open, and no man can stand there.
 TEST_F(Throng, MenFindTheirWayPastTheRailingOntoABridge)
 {
     constexpr int nSeconds = 25;
@@ -630,7 +629,7 @@ TEST_F(Throng, MenFindTheirWayPastTheRailingOntoABridge)
     }
 }
 
-/// Their troop is faster than they run. It used to get so far ahead that they leapt to it.
+/// It is faster than they run, and would get so far ahead that they are fetched.
 TEST_F(Throng, ATroopWaitsForItsMenOnALongMarch)
 {
     constexpr float fLeap = 100;
@@ -649,7 +648,7 @@ TEST_F(Throng, ATroopWaitsForItsMenOnALongMarch)
     EXPECT_GT(man.m_Cross.m_Position.z, 20000);
 }
 
-/// As when a gate closes behind him. He used to run to and fro there to the end of the battle.
+/// As when a gate closes behind him.
 TEST_F(Throng, WhoIsShutInWhileHeLooksForTheLastEnemiesIsBroughtBack)
 {
     constexpr int nFirst = 140, nLast = 146, nWall = nLast - nFirst;
@@ -670,7 +669,7 @@ TEST_F(Throng, WhoIsShutInWhileHeLooksForTheLastEnemiesIsBroughtBack)
     EXPECT_LT(Troop("Guard").GetHPPercent() + Troop("Intruder").GetHPPercent(), 200);
 }
 
-/// Each used to walk to his place again as soon as the others had pushed him away.
+/// Nobody walks to his place again when the others have pushed him away.
 TEST_F(Throng, MenWhosePlacesLieOnOneSpotComeToRestAroundIt)
 {
     for (const int nUnit : {SPEARMAN, HORSE}) {
@@ -718,7 +717,7 @@ TEST_F(Throng, RidersHitWhomTheyRidePast)
     EXPECT_LT(man.m_nHP, man.m_nMaxHP / 2);
 }
 
-/// They used to wait for a good moment, and he was gone.
+/// While they waited for a good moment he would be gone.
 TEST_F(Throng, FootSoldiersStrikeAtRidersWhoPassThem)
 {
     TWMapTroop& company = AddTroop("Company", SPEARMAN, FRIENDS, 12000, 11000);
@@ -738,7 +737,7 @@ TEST_F(Throng, FootSoldiersStrikeAtRidersWhoPassThem)
     EXPECT_GT(nBlows, 10);
 }
 
-/// He used to run to and fro through them for a minute without a scratch.
+/// While they waited for a good moment he would be gone.
 TEST_F(Throng, FootSoldiersStrikeAtAHeroWhoRunsThroughThem)
 {
     constexpr int nLeg = 240;   // updates
@@ -800,7 +799,7 @@ TEST_F(Throng, MenReachAHeroBetweenTwoTents)
     }
 }
 
-/// Each draw for a blow used to come more seldom far from the camera, but the pauses between blows were the same: so others won.
+/// Far from the camera men think more seldom, but strike as often.
 TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
 {
     constexpr int nMen = 20, nSeconds = 240;
@@ -820,7 +819,7 @@ TEST_F(Throng, WhoWinsDoesntDependOnWhoWatches)
     }
 }
 
-/// Archers used to stop where their blade doesn't reach, and who ran up to his enemy struck too early.
+/// Also those of archers, whose blades are short, and of who runs up to his enemy.
 TEST_F(Throng, FirstBlowsHit)
 {
     constexpr int nBlow = 12, nRunningBlow = 14, nLongest = 60 * 20, nLengthOfBlow = 60;
@@ -890,7 +889,7 @@ TEST_F(Throng, RidersDontChargeAtWhomAWallPartsFromThem)
     EXPECT_TRUE(horse.IsMovingType());
 }
 
-/// They used to ride to and fro past the last men for ever, always striking at the same wrong moment.
+/// Who rides to and fro past the last men doesn't strike at the same wrong moment each time.
 TEST_F(Throng, RidersFinishABattleThatNobodyWatches)
 {
     m_TroopAI =
@@ -912,8 +911,7 @@ TEST_F(Throng, RidersFinishABattleThatNobodyWatches)
         }
 }
 
-/// A single rider used to strike at the same moment of each ride, and in half of all duels at a wrong one, for ever. The man waited
-/// until the rider was beside him, and struck the air behind him.
+/// The rider doesn't strike at the same moment of each ride, which may be a wrong one, and the man strikes before he is beside him.
 TEST_F(Throng, ASingleRiderAndASingleManHitEachOtherWhereverTheyMeet)
 {
     for (const float z : {11060.0f, 11240.0f, 11600.0f, 11900.0f}) {
@@ -931,7 +929,7 @@ TEST_F(Throng, ASingleRiderAndASingleManHitEachOtherWhereverTheyMeet)
     }
 }
 
-/// They used to shoot into it for ever.
+/// Level shots would end in it.
 TEST_F(Throng, ArchersShootOverTheHillBetweenThem)
 {
     auto& map = m_Map.m_Height;
@@ -1009,7 +1007,7 @@ TEST_F(Throng, MenSeeTheEnemyOnTheirSideOfAWall)
     EXPECT_EQ(ToUnitAI(guard.GetAIObject())->GetMemory().Get(0), Troop("Intruder").GetUnit(0));
 }
 
-/// They used to run against it for ever, and kept the places of those who could get at him.
+/// Others who can get at him need their places.
 TEST_F(Throng, MenLeaveAnEnemyWhoHasGotBehindAWall)
 {
     for (int x = 10; x < 230; ++x)
@@ -1062,7 +1060,7 @@ TEST_F(Throng, MenComeOutOfACorner)
     EXPECT_LT(hero.m_nHP, hero.m_nMaxHP);
 }
 
-/// After such an order his troop used to meet nobody any more, so the mission never heard of it.
+/// The order is none that his troop can follow; the mission waits for the fight.
 TEST_F(Throng, AHeroWhomAMissionSendsSomewhereStillMeetsHisEnemies)
 {
     AddTroop("Hillmen", RAIDER, ENEMIES, 1000, 1000).bEnable = false;

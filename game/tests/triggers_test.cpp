@@ -252,7 +252,7 @@ TEST_F(Triggers, WhoHasFallenOrIsAwayDoesNotFight)
     }
 }
 
-/// They used to stop where their enemy had stood at the time of the order.
+/// Not to where their enemy stood at the time of the order.
 TEST_F(Triggers, SendTroopsAfterThoseWhoMoveOn)
 {
     m_TroopAI = "AIDef Id 1 Name \"Hold\" TAI_KEEP AIDefEnd\n";
@@ -285,14 +285,14 @@ TEST_F(Triggers, SendTroopsOfAnySpeed)
     area.x0 = area.x1 = area.z0 = area.z1 = 9000;
     snprintf(area.szName, sizeof area.szName, "Ford");
     m_Map.m_vecArea.push_back(area);
-    AddTroop("Riders", RIDER, FRIENDS, 6000, 6000).nSpeed = 999999999;   // as the map tool used to take it
+    AddTroop("Riders", RIDER, FRIENDS, 6000, 6000).nSpeed = 999999999;   // as older maps may have it
     AddAction(AddTrigger(), ACT_TROOP_RUN, "Riders", "Ford");
     Start();
     Run(1200);
     EXPECT_NEAR(Troop("Riders").m_Pos.x, 9000, TWMapTroop::FASTEST);
 }
 
-/// They used to march on for two seconds, into areas that they had been kept from.
+/// They don't march on into areas that they were kept from.
 TEST_F(Triggers, TheFallenStayWhereTheyFell)
 {
     TWMapArea area;

@@ -261,7 +261,7 @@ TEST_F(Troops, GoRoundAWallThatPartsThemFromTheEnemy)
     EXPECT_GT(company.m_Pos.z, 8000);
 }
 
-/// The nearest cell of the mesh lies on the other side, where they used to stand for good.
+/// The nearest cell of the mesh lies on the other side, where they would stand for good.
 TEST_F(Troops, AttackWhoStandsCloseBehindAWall)
 {
     constexpr int nRow = 81, nGate = 14;
@@ -326,7 +326,7 @@ TEST_F(Troops, ALoneManFollowsHisTroopToWhoStandsBesideABridge)
     EXPECT_LT(Troop("Guard").GetTotalHP(), nBefore);
 }
 
-/// The middle of their troop has passed it: nobody whom they could reach is near, and they used to stay there.
+/// The middle of their troop has passed it: nobody whom they could reach is near.
 TEST_F(Troops, FollowTheirTroopRoundARailing)
 {
     constexpr int nColumn = 60;
@@ -417,7 +417,7 @@ TEST_F(Troops, KeepTheirFrontWhileTheyWaitForTheirMen)
     EXPECT_GT(company.m_vDir.y, 0.9f);
 }
 
-/// As when a gate has closed behind them. They used to wait to the end of the battle.
+/// As when a gate has closed behind them: they would wait to the end of the battle.
 TEST_F(Troops, FetchWhoRunsToAndFroWhileTheyWaitForHim)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 12000, 12000);
@@ -451,7 +451,7 @@ TEST_F(Troops, LeaveAManWhereHeIsStruck)
     }
 }
 
-/// At a rock near the camp of Greyford each side of the way used to lead to the other one.
+/// At a rock near the camp of Greyford each side of the way leads to the other one.
 TEST_F(Troops, GoOnPastARockFromWhicheverSide)
 {
     constexpr int nMostSteps = 30;
@@ -715,7 +715,6 @@ TEST_F(Troops, ThatShootCarryOutWhatTheyAreTold)
     EXPECT_LT(bowmen.GetDistance({12000, 12000 + fAway / 2}), 20);
 }
 
-/// They used to stop wherever they were when their troop had come near enough.
 TEST_F(Troops, InTheAirFleeNoFartherThanTheMapGoes)
 {
     AddTroop("Kites", KITE, ENEMIES, 1500, 12000);
@@ -783,7 +782,8 @@ TEST_F(Troops, FollowTheirLeaderToHisSideOfAWall)
 TEST_F(Troops, FollowGuardiansOnceAMissionHasNamedThem)
 {
     constexpr int nKeep = 2;
-    m_TroopAI = "AIDef Id 1 Name \"Follow\" TAI_FOLLOW \"+\" F_GUARDIAN TAIL 20000 1000 AIDefEnd AIDef Id 2 Name \"Keep\" TAI_KEEP AIDefEnd";
+    m_TroopAI =
+        "AIDef Id 1 Name \"Follow\" TAI_FOLLOW \"+\" F_GUARDIAN TAIL 20000 1000 AIDefEnd AIDef Id 2 Name \"Keep\" TAI_KEEP AIDefEnd";
     AddTroop("Company", SPEARMAN, FRIENDS, 8000, 8000).nTroopAI = 1;
     AddTroop("Guardians", SPEARMAN, FRIENDS, 8000, 14000).nTroopAI = nKeep;
     Start();
@@ -815,7 +815,7 @@ TEST_F(Troops, OfGuardiansComeBackFromWhomTheyWereSentAgainst)
     EXPECT_LT(guardians.GetDistance({hero.x, hero.z}), 2000);
 }
 
-/// Arrows are for a troop's men. They used to aim at the hero, and to shoot at nobody.
+/// Arrows are for a troop's men: who aims at the hero shoots at nobody.
 TEST_F(Troops, ThatShootTakeHisFriendsWhenTheHeroIsNearer)
 {
     constexpr int nBowmen = 11;
@@ -829,7 +829,7 @@ TEST_F(Troops, ThatShootTakeHisFriendsWhenTheHeroIsNearer)
     EXPECT_LT(Troop("Company").GetTotalHP(), nBefore);
 }
 
-/// All men run equally fast: the chase used to go to the edge of the map, and round it for ever.
+/// All men run equally fast: the chase would go to the edge of the map, and round it for ever.
 TEST_F(Troops, RunDownThoseWhoFlee)
 {
     AddTroop("Company", SPEARMAN, FRIENDS, 12000, 10500).nTroopAI = 1;
@@ -885,7 +885,7 @@ TEST_F(Troops, ThatAreSentPastEnemiesAreFoughtAndGoOnAfterwards)
     }
 }
 
-/// They used to wait before him: arrows are for men.
+/// Arrows are for men.
 TEST_F(Troops, ThatShootComeToBlowsWithAHeroToWhomTheyAreSent)
 {
     AddTroop("Slingers", SLINGER, ENEMIES, 500, 5500);
@@ -968,7 +968,7 @@ TEST_F(Troops, RunAfterTheirTroopWithoutALeap)
     EXPECT_LT(man.m_Cross.m_Position.z, 12000);
 }
 
-/// Their places lie beyond it, or in the rock: they used to run to and fro before it for ever.
+/// Their places lie beyond it, or in the rock: they would run to and fro before it for ever.
 TEST_F(Troops, StandStillAtTheEdgeOfTheMapAndAtARock)
 {
     for (int z = 130; z < 150; ++z)
@@ -1040,7 +1040,7 @@ TEST_F(Troops, StandTogetherBeforeAWall)
     }
 }
 
-/// Who stands before it since his place lies far beyond it used to look on there while he was struck.
+/// Also who stands there since his place lies far beyond it.
 TEST_F(Troops, DefendThemselvesBeforeAWall)
 {
     constexpr int nRow = 130;
@@ -1069,7 +1069,7 @@ TEST_F(Troops, DefendThemselvesBeforeAWall)
     EXPECT_LT(hillman.GetTotalHP(), hillman.GetTotalMaxHP());
 }
 
-/// They used to run on the spot towards the gap between the two.
+/// Nobody passes between the two.
 TEST_F(Troops, GoRoundRocksThatTouchAtACorner)
 {
     for (const auto& [x, z] : {std::pair(129, 31), std::pair(130, 30)})

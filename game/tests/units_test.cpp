@@ -107,7 +107,6 @@ TEST_F(Units, LinkedBlowsOfTheHeroKillWhoStandsBeforeHim)
     EXPECT_GT(Hero().m_nOrb, 0);   // the orb has reached him
 }
 
-/// Men behind a palisade used to fall to whoever struck at it.
 TEST_F(Units, ABlowPassesAFenceButNoWall)
 {
     const struct
@@ -932,7 +931,7 @@ TEST_F(Units, MenMakeRoomForAHorseThatGallopsThroughThem)
     EXPECT_GT(horse.m_Cross.m_Position.z, 6000);
 }
 
-/// He used to run on the spot, and his horse to gallop.
+/// So does his horse.
 TEST_F(Units, WhomAWallStopsStandsBeforeIt)
 {
     for (const bool bRides : {false, true}) {
@@ -1432,7 +1431,6 @@ TEST_F(Units, KitesCruiseHighAndFallWhenTheyDie)
     EXPECT_LT(body.y - Kernel().GetWorldHeight(body.x, body.z), 15) << "it lies on the grass";
 }
 
-/// They used to fly through hills.
 TEST_F(Units, KitesClimbOverSteepSlopes)
 {
     auto& map = m_Map.m_Height;
