@@ -120,7 +120,6 @@ public:
     int UpdateLips(int nFrame);
     /// Shows the act that the last update has found for the present frame.
     void ApplyCurrentAct();
-    void ResetActs() { m_CurrentAct = {}; }
 
     void ConvertTo40Fps();
     void AddDataFolderPrefix();

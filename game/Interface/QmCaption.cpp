@@ -20,7 +20,7 @@
 namespace {
 
 constexpr int BAR_HEIGHT = 108;
-const std::string STYLE = "@(color=255,255,255,255)@(scale=1.0,1.0)@(align=1)";
+const std::string STYLE = std::string(WHITE_TEXT) + "@(scale=1.0,1.0)@(align=1)";
 
 int MeasureWidth(const std::string& text)
 {

@@ -106,7 +106,7 @@ void SetAIPath(Item item)
 void SetGuardian(Item item)
 {
     const CSmartPtr hTroop = item.GetParamTroop(0);
-    const int nPlayer = item.GetParamNumber(1, "player", 2), nAI = item.GetParamInt(3);
+    const int nPlayer = item.GetParamNumber(1, "player", BATTLE_PLAYERS), nAI = item.GetParamInt(3);
     if (hTroop && nPlayer != -1 && !World().SetGuardian(nPlayer, hTroop, item.GetParamInt(2), nAI))
         Commander().ReportMissing("troop AI", std::to_string(nAI));
 }

@@ -53,7 +53,7 @@ bool HasPressedButton(Item)
 
 bool CompareOrb(Item item)
 {
-    const int nPlayer = item.GetParamNumber(0, "player", 2);
+    const int nPlayer = item.GetParamNumber(0, "player", BATTLE_PLAYERS);
     const CQmGameObject* pHero = nPlayer == -1 ? nullptr : ToUnit(World().GetPlayerHandle(nPlayer));
     return pHero && Compare(pHero->m_nOrb, item.GetParamInt(2), item.GetParamInt(1));
 }

@@ -6,7 +6,6 @@
 #include "TWMapToolDoc.h"
 #include "propertyids.h"
 #include "wintext.h"
-#include <algorithm>
 #include <cstring>
 #include <deque>
 #include <set>
@@ -192,9 +191,7 @@ const char* CTWMapToolDoc::FindNamed(TRIGGER_REFERENCE kind, const char* szName)
         return getName(m_Troops.FindByName(szName));
     if (kind == REFERENCE_PATH)
         return getName(m_Paths.FindByName(szName));
-    const auto& props = m_Props.GetProps();
-    const auto found = std::find_if(props.begin(), props.end(), [=](const auto& pProp) { return strcmp(pProp->szName, szName) == 0; });
-    return found == props.end() ? nullptr : found->get()->szName;
+    return getName(m_Props.FindByName(szName));
 }
 
 bool CTWMapToolDoc::Rename(TRIGGER_REFERENCE kind, char (&szName)[32], const char* szNew, const std::vector<int>& others)

@@ -64,23 +64,18 @@ bool CFXToolManager::Fail(const CString& strReason)
     return false;
 }
 
-/// Together with the particles that are being edited.
+/// Together with the particles that are being edited. The user is told of files that lie elsewhere, since only their names are kept.
 bool CFXToolManager::Save(const CString& strPath, const std::function<void(CTwDataStream&)>& write)
 {
     m_strError.clear();
     if (!SaveFiles(strPath, [&] { return SendToGenerator(WM_FX_WRITE_PARTICLE) == 0 && TwSaveStream(strPath.c_str(), write); }))
         return false;
     SendToGenerator(WM_FX_PARTICLE_SAVED);
-    return true;
-}
-
-/// The file that was written keeps bare names.
-void CFXToolManager::TellFilesElsewhere(const CString& strPath) const
-{
     std::set<CString> files;
     for (const auto& pEntry : m_ListEntries)
         files.insert(pEntry->m_strFilePath);
     TellOfFilesElsewhere(strPath, files);
+    return true;
 }
 
 static void AddMissingTextures(int nSkin, std::set<CString>& files)
@@ -151,7 +146,6 @@ bool CFXToolManager::SaveProject(const CString& strPath)
         return false;
     m_SavedWork = GetWork();
     m_strProjectFolder = GetFolder(strPath);
-    TellFilesElsewhere(strPath);
     return true;
 }
 
@@ -233,10 +227,7 @@ bool CFXToolManager::Export(const CString& strPath)
         WriteHeader(stream, EXPORT_MARK);
         pObject->Export(stream);
     };
-    if (!Save(strPath, write))
-        return false;
-    TellFilesElsewhere(strPath);
-    return true;
+    return Save(strPath, write);
 }
 
 static bool IsPackaged(const std::unique_ptr<CToolFXElement>& pEntry) { return pEntry->GetType() != FX_ELEMENT_POINT_LIGHT; }
@@ -249,10 +240,7 @@ bool CFXToolManager::SavePackage(const CString& strPath)
             if (IsPackaged(pEntry))
                 pEntry->SaveProject(stream);
     };
-    if (!Save(strPath, write))
-        return false;
-    TellFilesElsewhere(strPath);
-    return true;
+    return Save(strPath, write);
 }
 
 bool CFXToolManager::LoadPackage(const CString& strPath)

@@ -140,7 +140,6 @@ private:
     void WriteWork(CTwDataStream& stream) const;
     std::vector<BYTE> GetWork() const;
     bool Save(const CString& strPath, const std::function<void(CTwDataStream&)>& write);
-    void TellFilesElsewhere(const CString& strPath) const;
     bool Fail(const CString& strReason);
     bool ReadProject(CTwDataStream& stream, float fVersion, FXProject& project) const;
 

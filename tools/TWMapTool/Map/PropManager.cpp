@@ -681,6 +681,12 @@ bool TWPropManager::IsNameUsed(const char* szName) const
     return AnyOf(m_Props, m_Billboards, [=](const CTwMapProp& prop) { return strcmp(prop.szName, szName) == 0; });
 }
 
+const CTwMapProp* TWPropManager::FindByName(const char* szName) const
+{
+    const auto found = std::find_if(m_Props.begin(), m_Props.end(), [=](const auto& pProp) { return strcmp(pProp->szName, szName) == 0; });
+    return found == m_Props.end() ? nullptr : found->get();
+}
+
 std::vector<std::string> TWPropManager::GetSelectedNames() const
 {
     std::vector<std::string> names;

@@ -43,8 +43,8 @@ public:
     /// Of props and billboards, from the folder "Data". No prop may be there: skins are read anew when they are next needed.
     void ReadKinds(const std::string& folder);
     const TWSkinList& GetSkinList() const { return m_SkinList; }
-    /// Null: no such kind, or its skin cannot be loaded.
     int FindFreeType() const;   // the highest that no kind of prop has
+    /// Null: no such kind, or its skin cannot be loaded.
     CTwPropSkinEntry* FindKind(int nTypeID);
     /// The kind to place, shown at the mouse; -1: none. false: the user was told that there is no such kind.
     bool SelectKind(int nTypeID);
@@ -104,7 +104,8 @@ public:
     std::vector<TWMapProp> GetPropRecords() const;
     std::vector<TWMapProp> GetBillboardRecords() const;
     bool IsIDUsed(int nID) const;
-    bool IsNameUsed(const char* szName) const;
+    bool IsNameUsed(const char* szName) const;                // also by billboards
+    const CTwMapProp* FindByName(const char* szName) const;   // null: none
     std::vector<std::string> GetSelectedNames() const;
     /// Gives those with a text or settings a name when they have none: the map file keeps them for named props only.
     void NameSettings(const std::vector<CTwMapProp*>& props) const;

@@ -9,7 +9,6 @@
 #include "TWTriggerTypes.h"
 #include "TriggerItems.h"
 #include <algorithm>
-#include <cstring>
 #include <optional>
 #include <set>
 
@@ -118,9 +117,8 @@ private:
     {
         if (FindNameReference(strKey.c_str()) != REFERENCE_PROP)
             return false;
-        const auto& props = m_Doc.m_Props.GetProps();
-        const auto prop = std::find_if(props.begin(), props.end(), [=](const auto& p) { return strcmp(p->szName, szProp) == 0; });
-        const CTwPropSkinEntry* pKind = prop == props.end() ? nullptr : m_Doc.m_Props.FindKind((*prop)->nTypeID);
+        const CTwMapProp* pProp = m_Doc.m_Props.FindByName(szProp);
+        const CTwPropSkinEntry* pKind = pProp ? m_Doc.m_Props.FindKind(pProp->nTypeID) : nullptr;
         if (!pKind)
             return false;
         const TWSkinListLine& kind = pKind->Line;
