@@ -14,7 +14,6 @@ namespace {
 
 constexpr int MAP_SIZE = 1600;
 constexpr float MAX_DISTANCE = 6000;   // of casters from the camera
-constexpr float CELL_SIZE = 200;
 
 int CreateDeclaration(std::initializer_list<D3DVERTEXELEMENT9> elements)
 {
@@ -70,8 +69,8 @@ int CTwShadowMgr::Create()
 D3DXVECTOR3 CTwShadowMgr::FindGround(D3DXVECTOR3 from, const D3DXVECTOR3& step, int nSteps) const
 {
     CTwLODWorld* pWorld = Kernel().GetWorld();
-    const float fSizeX = pWorld ? pWorld->GetCellsPerRow() * CELL_SIZE : 0;
-    const float fSizeZ = pWorld ? pWorld->GetCellsPerColumn() * CELL_SIZE : 0;
+    const float fSizeX = pWorld ? pWorld->GetCellsPerRow() * TW_CELL_SIZE : 0;
+    const float fSizeZ = pWorld ? pWorld->GetCellsPerColumn() * TW_CELL_SIZE : 0;
     for (int i = 0; i < nSteps; ++i) {
         const bool bInside = from.x > 0 && from.x < fSizeX && from.z > 0 && from.z < fSizeZ;
         const float fHeight = bInside ? pWorld->GetHeight(from.x, from.z) : 0;

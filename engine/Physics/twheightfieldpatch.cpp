@@ -3,7 +3,6 @@
 #include "twdiagnostics.h"
 #include "twphysicsactor.h"
 #include "twphysicsmgr.h"
-#include "twphysicssurface.h"
 
 #include <algorithm>
 
@@ -26,70 +25,47 @@ CTwHeightFieldPatch::CTwHeightFieldPatch(int nColumn, int nRow, int nWidth, int 
 
 CTwHeightFieldPatch::~CTwHeightFieldPatch()
 {
-    if (!s_pPhysicsMgr)
-        return;
-    Manager().ForgetHeightFieldPatch(m_nNumber);
-    if (m_pActor)
-        ReleaseCollision();
+    if (s_pPhysicsMgr)
+        Manager().ForgetHeightFieldPatch(m_nNumber);
 }
 
 void CTwHeightFieldPatch::OnTrigger(int, CTwPhysicsActorBase*)
 {
-    m_bPending = !m_pActor;
+    m_bPending = !m_pSurface;
     m_nLastTouchFrame = Manager().GetFrameCount();
     if (m_bPending)
         Manager().UseHeightFieldPatch(m_nNumber, this);
 }
 
-NxTriangleMesh* CTwHeightFieldPatch::MakeMesh() const
+void CTwHeightFieldPatch::Cook()
 {
     constexpr float fSolidDownTo = -2000;
-    std::vector<float> vertices;
+    if (!TwAssert(m_pSurface == nullptr, "m_pActor == 0"))
+        return;
+    m_bPending = false;
+    std::vector<D3DXVECTOR3> corners;
     for (int z = 0; z <= m_nDepth; ++z)
         for (int x = 0; x <= m_nWidth; ++x)
-            for (const float f : {CELL_SIZE * (m_nColumn + x), float(m_Heights[z * (m_nWidth + 1) + x]), CELL_SIZE * (m_nRow + z)})
-                vertices.push_back(f * GetPhysicsScale());
+            corners.emplace_back(CELL_SIZE * (m_nColumn + x), float(m_Heights[z * (m_nWidth + 1) + x]), CELL_SIZE * (m_nRow + z));
     std::vector<UINT> triangles;
     for (int z = 0; z < m_nDepth; ++z)
         for (int x = 0; x < m_nWidth; ++x) {
             const UINT a = UINT(z * (m_nWidth + 1) + x), b = a + UINT(m_nWidth) + 1;
             triangles.insert(triangles.end(), {a, b, b + 1, a, b + 1, a + 1});
         }
-    return TwMakeTriangleMesh(vertices, triangles, fSolidDownTo);
-}
-
-void CTwHeightFieldPatch::Cook()
-{
-    if (!TwAssert(m_pActor == nullptr, "m_pActor == 0"))
-        return;
-    m_bPending = false;
-    m_pMesh = MakeMesh();
-    if (!m_pMesh)
-        return;
-
-    NxActorDesc desc;
-    desc.shapes.resize(1);
-    desc.shapes[0].type = NX_MESH;
-    desc.shapes[0].mesh = m_pMesh;
-    desc.shapes[0].material = s_nMaterialRough;
-    m_pActor = GetActor()->GetNxActor()->GetScene().CreateActor(desc);   // where it was touched
+    NxScene& touched = GetActor()->GetNxActor()->GetScene();
+    m_pSurface = std::make_unique<CTwPhysicsSurface>(corners, triangles, fSolidDownTo, &touched);
     const int nID = s_pPhysicsMgr->GetGroupID("HEIGHT_FIELD");
-    if (m_pActor && TwAssert(nID != -1, "nID != -1"))
-        m_pActor->SetGroup(nID);
-    if (!m_pActor) {
-        s_pPhysicsMgr->ReleaseTriangleMesh(m_pMesh);
-        m_pMesh = nullptr;
-    }
+    if (!m_pSurface->GetActor())
+        m_pSurface.reset();
+    else if (TwAssert(nID != -1, "nID != -1"))
+        m_pSurface->GetActor()->SetGroup(nID);
 }
 
 void CTwHeightFieldPatch::ReleaseCollision()
 {
-    if (!TwAssert(m_pActor != nullptr, "m_pActor != 0"))
-        return;
-    m_pActor->GetScene().ReleaseActor(m_pActor);
-    m_pActor = nullptr;
-    s_pPhysicsMgr->ReleaseTriangleMesh(m_pMesh);
-    m_pMesh = nullptr;
+    TwAssert(m_pSurface != nullptr, "m_pActor != 0");
+    m_pSurface.reset();
 }
 
 CTwMeshActor::CTwMeshActor(int nWidth, int nHeight, const short* pHeights)

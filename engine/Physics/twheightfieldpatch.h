@@ -1,11 +1,12 @@
 #pragma once
 
-#include "nxphysics.h"
+#include "twphysicssurface.h"
 #include "twphysicstrigger.h"
 
+#include <memory>
 #include <vector>
 
-/// A piece of the terrain's collision. Its mesh is built when something comes near, and dropped when nothing has for a while.
+/// A piece of the terrain's collision. Its surface is built when something comes near, and dropped when nothing has for a while.
 class CTwHeightFieldPatch : public CTwPhysicsTrigger
 {
 public:
@@ -17,19 +18,16 @@ public:
 
     void OnTrigger(int nStatus, CTwPhysicsActorBase* pOther) override;
     bool IsPending() const { return m_bPending; }
-    bool HasActor() const { return m_pActor != nullptr; }
+    bool HasActor() const { return m_pSurface != nullptr; }
     int GetLastTouchFrame() const { return m_nLastTouchFrame; }
     void Cook();
     void ReleaseCollision();
 
 private:
-    NxTriangleMesh* MakeMesh() const;
-
     const int m_nNumber;                         // the manager's
     int m_nColumn, m_nRow, m_nWidth, m_nDepth;   // cells
     std::vector<short> m_Heights;
-    NxActor* m_pActor = nullptr;
-    NxTriangleMesh* m_pMesh = nullptr;
-    bool m_bPending = false;   // touched while there was no mesh
+    std::unique_ptr<CTwPhysicsSurface> m_pSurface;
+    bool m_bPending = false;   // touched while there was no surface
     int m_nLastTouchFrame = 0;
 };

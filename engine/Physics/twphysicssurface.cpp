@@ -5,8 +5,12 @@
 
 #include <numeric>
 
-NxTriangleMesh* TwMakeTriangleMesh(const std::vector<float>& vertices, const std::vector<UINT>& triangles, float fSolidDownTo)
+static NxTriangleMesh* MakeMesh(const std::vector<D3DXVECTOR3>& corners, const std::vector<UINT>& triangles, float fSolidDownTo)
 {
+    std::vector<float> vertices;
+    for (const D3DXVECTOR3& corner : corners)
+        for (const float f : {corner.x, corner.y, corner.z})
+            vertices.push_back(f * GetPhysicsScale());
     NxTriangleMeshDesc mesh;
     mesh.vertexCount = UINT(vertices.size() / 3);
     mesh.triangleCount = UINT(triangles.size() / 3);
@@ -20,18 +24,20 @@ NxTriangleMesh* TwMakeTriangleMesh(const std::vector<float>& vertices, const std
     return s_pPhysicsMgr->CreateTriangleMesh(reader);
 }
 
-static NxTriangleMesh* MakeMesh(const std::vector<D3DXVECTOR3>& corners)
+static std::vector<UINT> CountUp(size_t nCount)
 {
-    std::vector<float> vertices;
-    for (const D3DXVECTOR3& corner : corners)
-        for (const float f : {corner.x, corner.y, corner.z})
-            vertices.push_back(f * GetPhysicsScale());
-    std::vector<UINT> triangles(corners.size());
-    std::iota(triangles.begin(), triangles.end(), 0);
-    return TwMakeTriangleMesh(vertices, triangles, 0);
+    std::vector<UINT> numbers(nCount);
+    std::iota(numbers.begin(), numbers.end(), 0);
+    return numbers;
 }
 
-CTwPhysicsSurface::CTwPhysicsSurface(const std::vector<D3DXVECTOR3>& corners) : m_pMesh(MakeMesh(corners))
+CTwPhysicsSurface::CTwPhysicsSurface(const std::vector<D3DXVECTOR3>& corners)
+    : CTwPhysicsSurface(corners, CountUp(corners.size()), 0, nullptr)
+{}
+
+CTwPhysicsSurface::CTwPhysicsSurface(const std::vector<D3DXVECTOR3>& corners, const std::vector<UINT>& triangles, float fSolidDownTo,
+                                     NxScene* pScene)
+    : m_pMesh(MakeMesh(corners, triangles, fSolidDownTo))
 {
     if (!m_pMesh)
         return;
@@ -40,11 +46,13 @@ CTwPhysicsSurface::CTwPhysicsSurface(const std::vector<D3DXVECTOR3>& corners) : 
     desc.shapes[0].type = NX_MESH;
     desc.shapes[0].mesh = m_pMesh;
     desc.shapes[0].material = s_nMaterialRough;
-    m_pActor = s_pPhysicsMgr->CreateActor(desc, nullptr);
+    m_pActor = pScene ? pScene->CreateActor(desc) : s_pPhysicsMgr->CreateActor(desc, nullptr);
 }
 
 CTwPhysicsSurface::~CTwPhysicsSurface()
 {
+    if (!s_pPhysicsMgr)
+        return;   // the scene is gone, too
     if (m_pActor)
         m_pActor->GetScene().ReleaseActor(m_pActor);   // at once: it needs the mesh
     if (m_pMesh)

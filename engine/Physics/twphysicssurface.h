@@ -6,20 +6,22 @@
 #include <vector>
 
 class NxActor;
+class NxScene;
 class NxTriangleMesh;
 
-/// Vertices are physics units, three floats each. fSolidDownTo: how far below what is under the surface is lifted out of it, 0: not
-/// at all. Null: there is nothing to build.
-NxTriangleMesh* TwMakeTriangleMesh(const std::vector<float>& vertices, const std::vector<UINT>& triangles, float fSolidDownTo);
-
-/// A surface that stays where it is and holds what falls on it, as the deck of a bridge does.
+/// A surface that stays where it is and holds what falls on it: a piece of the ground, or the deck of a bridge.
 class CTwPhysicsSurface
 {
 public:
     explicit CTwPhysicsSurface(const std::vector<D3DXVECTOR3>& corners);   // three of each triangle
+    /// In that scene. A triangle is three places in the list of corners. fSolidDownTo: how far below what is under the surface is
+    /// lifted out of it, 0: not at all.
+    CTwPhysicsSurface(const std::vector<D3DXVECTOR3>& corners, const std::vector<UINT>& triangles, float fSolidDownTo, NxScene* pScene);
     ~CTwPhysicsSurface();
     CTwPhysicsSurface(const CTwPhysicsSurface&) = delete;
     CTwPhysicsSurface& operator=(const CTwPhysicsSurface&) = delete;
+
+    NxActor* GetActor() const { return m_pActor; }   // null: there was nothing to build
 
 private:
     NxTriangleMesh* m_pMesh;
