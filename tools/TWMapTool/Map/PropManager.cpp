@@ -104,30 +104,31 @@ void TWPropManager::AddBillboardKinds()
 
 int TWPropManager::FindFreeType() const
 {
-    const auto isTaken = [this](int nType) {
-        return IsReservedType(nType) ||
-               std::any_of(m_Kinds.begin(), m_Kinds.end(), [=](const CTwPropSkinEntry& kind) { return kind.Line.nBufferIndex == nType; });
-    };
     int nType = SKY_TYPE - 1;
-    while (nType > 0 && isTaken(nType))
+    while (nType > 0 && (IsReservedType(nType) || FindListed(nType)))
         --nType;
     return nType;
 }
 
+const CTwPropSkinEntry* TWPropManager::FindListed(int nTypeID) const
+{
+    const auto found =
+        std::find_if(m_Kinds.begin(), m_Kinds.end(), [=](const CTwPropSkinEntry& kind) { return kind.Line.nBufferIndex == nTypeID; });
+    return found == m_Kinds.end() ? nullptr : &*found;
+}
+
 CTwPropSkinEntry* TWPropManager::FindKind(int nTypeID)
 {
-    for (CTwPropSkinEntry& kind : m_Kinds) {
-        if (kind.Line.nBufferIndex != nTypeID)
-            continue;
-        if (!kind.bLoaded && kind.Line.nPropType == PROP_TYPE_BILLBOARD) {
-            kind.bLoaded = true;   // drawn from its page
-        } else if (!kind.bLoaded) {
-            const CTwFolder folder("data", "Prop");
-            kind.bLoaded = Kernel().LoadSkin(nTypeID, kind.Line.szName) == nTypeID;
-        }
-        return kind.bLoaded ? &kind : nullptr;
+    auto* pKind = const_cast<CTwPropSkinEntry*>(FindListed(nTypeID));
+    if (!pKind || pKind->bLoaded)
+        return pKind;
+    if (pKind->Line.nPropType == PROP_TYPE_BILLBOARD) {
+        pKind->bLoaded = true;   // drawn from its page
+    } else {
+        const CTwFolder folder("data", "Prop");
+        pKind->bLoaded = Kernel().LoadSkin(nTypeID, pKind->Line.szName) == nTypeID;
     }
-    return nullptr;
+    return pKind->bLoaded ? pKind : nullptr;
 }
 
 TWPropAttrRecord TWPropManager::GetReach(const CTwPropSkinEntry& kind) const
@@ -208,10 +209,8 @@ bool TWPropManager::IsInside(float x, float z) const
 bool TWPropManager::IsNear(const D3DXVECTOR3& point, bool bBillboard) const
 {
     constexpr float fBillboardDistance = 25;
-    float fDistance = 0;
-    for (const CTwPropSkinEntry& kind : m_Kinds)
-        if (kind.Line.nBufferIndex == m_nCurrentKind)
-            fDistance = kind.Line.fSearchDistance;
+    const CTwPropSkinEntry* pKind = FindListed(m_nCurrentKind);
+    float fDistance = pKind ? pKind->Line.fSearchDistance : 0;
     if (bBillboard && fDistance <= 1)
         fDistance = fBillboardDistance;
     const List& list = bBillboard ? m_Billboards : m_Props;
@@ -634,10 +633,8 @@ std::vector<std::string> TWPropManager::ListMissingKinds() const
     for (const auto& [nType, nCount] : counts) {
         if (nCount == 0)
             continue;
-        std::string name = "no such kind in SkinList.txt";
-        for (const CTwPropSkinEntry& kind : m_Kinds)
-            if (kind.Line.nBufferIndex == nType)
-                name = kind.Line.szName;
+        const CTwPropSkinEntry* pKind = FindListed(nType);
+        const std::string name = pKind ? pKind->Line.szName : "no such kind in SkinList.txt";
         lines.push_back("Can't find [" + std::to_string(nType) + "] skin. (" + name + "; " + std::to_string(nCount) +
                         " props stay in the map without a picture)");
     }
@@ -771,18 +768,18 @@ bool TWPropManager::WriteModelList(const char* szPath) const
     constexpr size_t nExtension = 5;   // ".skin"
     std::string lines;
     int nLines = 0;
-    for (const auto& pProp : m_Props)
-        for (const CTwPropSkinEntry& kind : m_Kinds) {
-            if (kind.Line.nBufferIndex != pProp->nTypeID || !kind.Line.nExport)
-                continue;
-            const std::string name = kind.Line.szName;
-            const auto scale = [&](int nShift) { return BYTE(pProp->dwTransform >> nShift) * 0.01f + 0.5f; };
-            char szLine[256];
-            snprintf(szLine, sizeof szLine, "%s.MAX %f %f %f %f %f %f %f\n", name.substr(0, name.size() - nExtension).c_str(), pProp->x,
-                     pProp->y, pProp->z, float(pProp->GetYaw()) / 256 * 360, scale(16), scale(8), scale(0));
-            lines += szLine;
-            ++nLines;
-        }
+    for (const auto& pProp : m_Props) {
+        const CTwPropSkinEntry* pKind = FindListed(pProp->nTypeID);
+        if (!pKind || !pKind->Line.nExport)
+            continue;
+        const std::string name = pKind->Line.szName;
+        const auto scale = [&](int nShift) { return BYTE(pProp->dwTransform >> nShift) * 0.01f + 0.5f; };
+        char szLine[256];
+        snprintf(szLine, sizeof szLine, "%s.MAX %f %f %f %f %f %f %f\n", name.substr(0, name.size() - nExtension).c_str(), pProp->x,
+                 pProp->y, pProp->z, float(pProp->GetYaw()) / 256 * 360, scale(16), scale(8), scale(0));
+        lines += szLine;
+        ++nLines;
+    }
     return SaveTextFile(szPath, std::to_string(nLines) + "\n" + lines);
 }
 

@@ -134,6 +134,10 @@ public:
 private:
     using List = std::vector<std::unique_ptr<CTwMapProp>>;
 
+    void ReleaseKinds();
+    void ReadFootprints(const std::string& path);
+    void AddBillboardKinds();
+    const CTwPropSkinEntry* FindListed(int nTypeID) const;   // whether or not its skin is there; null: no such kind
     bool IsInside(float x, float z) const;
     CTwMapProp MakeProp(float x, float z, bool bRandom) const;
     std::vector<D3DXVECTOR3> Scatter(const D3DXVECTOR3& point) const;
@@ -144,10 +148,6 @@ private:
     const std::vector<D3DXVECTOR3>& GetTriangles(const CTwMapProp& prop);   // three corners each, as its mesh has them
 
     const TWHeightMap& m_Map;
-    void ReleaseKinds();
-    void ReadFootprints(const std::string& path);
-    void AddBillboardKinds();
-
     TWSkinList m_SkinList;
     std::vector<TWBillboardPage> m_Pages;
     std::vector<CTwPropSkinEntry> m_Kinds;
