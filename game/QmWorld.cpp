@@ -29,6 +29,8 @@ namespace {
 /// A length in cells of 100 units. 0.01f is a little less than a hundredth, so 300 still lies in cell 2.
 int CellsOf(float f) { return int(double(f) * double(0.01f)); }
 
+BYTE GetCell(float x, float z) { return World().GetAttribute(x, z); }
+
 }
 
 void CQmWorld::Process()
@@ -195,25 +197,15 @@ BYTE CQmWorld::GetAttributesAround(int nColumn, int nRow, int nCells) const
     return nBits;
 }
 
-bool CQmWorld::IsWayFree(const vector2& from, const vector2& to) const
-{
-    return ::IsWayFree([this](float x, float z) { return GetAttribute(x, z); }, from, to);
-}
-
-bool CQmWorld::HasShortWay(const vector2& from, const vector2& to) const
-{
-    return ::HasShortWay([this](float x, float z) { return GetAttribute(x, z); }, from, to);
-}
+bool CQmWorld::IsWayFree(const vector2& from, const vector2& to) const { return ::IsWayFree(GetCell, from, to); }
+bool CQmWorld::HasShortWay(const vector2& from, const vector2& to) const { return ::HasShortWay(GetCell, from, to); }
+vector2 CQmWorld::GetNextPlace(const vector2& from, const vector2& to) const { return ::GetNextPlace(GetCell, from, to); }
+vector2 CQmWorld::GetLastOpenPlace(const vector2& from, const vector2& to) const { return ::GetLastOpenPlace(GetCell, from, to); }
 
 bool CQmWorld::IsWallBetween(const vector2& from, const vector2& to) const
 {
     constexpr BYTE nHigh = GROUND_BLOCKED | GROUND_WALL;
-    return !::IsWayFree([this](float x, float z) { return BYTE(GetAttribute(x, z) & nHigh); }, from, to);
-}
-
-vector2 CQmWorld::GetNextPlace(const vector2& from, const vector2& to) const
-{
-    return ::GetNextPlace([this](float x, float z) { return GetAttribute(x, z); }, from, to);
+    return !::IsWayFree([](float x, float z) { return BYTE(GetCell(x, z) & nHigh); }, from, to);
 }
 
 vector2 CQmWorld::GetPlaceOnMap(float x, float z, float fRoomX, float fRoomZ) const
@@ -223,11 +215,6 @@ vector2 CQmWorld::GetPlaceOnMap(float x, float z, float fRoomX, float fRoomZ) co
         return std::clamp(f, fRoom, fSize - fRoom);
     };
     return {keep(x, fRoomX, m_fWidth), keep(z, fRoomZ, m_fDepth)};
-}
-
-vector2 CQmWorld::GetLastOpenPlace(const vector2& from, const vector2& to) const
-{
-    return ::GetLastOpenPlace([this](float x, float z) { return GetAttribute(x, z); }, from, to);
 }
 
 vector2 CQmWorld::GetOpenPlace(const vector2& place) const

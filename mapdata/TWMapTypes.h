@@ -21,6 +21,9 @@ enum PROP_TYPE
     PROP_TYPE_WALL
 };
 
+/// Whether men pass through such a prop or over it.
+constexpr bool IsPassage(int nPropType) { return nPropType == PROP_TYPE_GATE || nPropType == PROP_TYPE_BRIDGE; }
+
 enum TROOPTYPE
 {
     TROOPTYPE_GUARDIAN = -2,

@@ -22,10 +22,12 @@ struct vector2
     vector2 operator-(const vector2& v) const { return {x - v.x, y - v.y}; }
     vector2 operator*(float f) const { return {x * f, y * f}; }
 
+    float length() const { return std::sqrt(x * x + y * y); }
+
     /// A zero vector stays zero.
     void normalize()
     {
-        const float fLength = std::sqrt(x * x + y * y);
+        const float fLength = length();
         *this *= fLength > 0 ? 1 / fLength : 0;
     }
 };

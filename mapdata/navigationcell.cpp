@@ -98,7 +98,7 @@ NavigationCell::PathResult NavigationCell::ClassifyPath(const vector2& start, co
     }
     dLeave = std::clamp(dLeave, 0.0, 1.0);
     const vector2 motion = end - start;
-    if (nEdge < 0 || (dEnter - dLeave) * std::sqrt(DotProduct(motion, motion)) > ON_LINE_WIDTH)
+    if (nEdge < 0 || (dEnter - dLeave) * motion.length() > ON_LINE_WIDTH)
         return NO_RELATION;
     *ppNext = m_pLink[nEdge];
     *pEdge = nEdge;

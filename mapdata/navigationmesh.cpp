@@ -20,11 +20,7 @@ constexpr int MOST_STEPS = 10000;   // cells that one motion crosses; only round
 
 vector2 Flat(const vector3& v) { return {v.x, v.z}; }
 
-float Distance(const vector2& a, const vector2& b)
-{
-    const vector2 way = b - a;
-    return std::sqrt(DotProduct(way, way));
-}
+float Distance(const vector2& a, const vector2& b) { return (b - a).length(); }
 
 vector3 OnPlane(const NavigationCell* pCell, const vector2& point) { return {point.x, pCell->PlaneHeight(point.x, point.y), point.y}; }
 

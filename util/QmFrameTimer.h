@@ -2,7 +2,13 @@
 
 #include "wintypes.h"
 
+#include <algorithm>
+#include <climits>
+
 constexpr int UPDATES_PER_SECOND = 60;   // of the game, whatever is drawn
+
+/// The map tool takes nine digits, for what shall never end.
+constexpr int ToUpdates(int nSeconds) { return std::clamp(nSeconds, 0, INT_MAX / UPDATES_PER_SECOND) * UPDATES_PER_SECOND; }
 
 /// Keeps a program at its frame rate and tells when a frame is late and should not be drawn.
 class CQmFrameTimer

@@ -2,6 +2,7 @@
 #include "QmCameraObject.h"
 #include "QmGame.h"
 #include "QmInput.h"
+#include "QmVector.h"
 #include "TwUiDrawView.h"
 #include "TwUiFont.h"
 #include "twcamera.h"
@@ -48,8 +49,6 @@ bool IsRepeated(int nButton)
     const int nHeld = Held(nButton);
     return nHeld == 1 || (nHeld > nPause && nHeld % nInterval == 0);
 }
-
-D3DXVECTOR3 FrontOf(const CTwCross& frame) { return D3DXVECTOR3(frame.m_ZVector.x, frame.m_ZVector.y, frame.m_ZVector.z); }
 
 void ChangeAttach(EventCamStatus& status, int nAttach)
 {
@@ -123,7 +122,7 @@ void CQmCameraObject::KeepView()
         return;
     const CTwCross& frame = m_pEventCamera->GetWorkFrame();
     pStatus->vEye = frame.GetPosition();
-    pStatus->vView = FrontOf(frame);
+    pStatus->vView = Axis(frame.m_ZVector);
     m_bViewMoved = false;
     m_bFlightsChanged = true;
 }

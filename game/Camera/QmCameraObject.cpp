@@ -3,6 +3,7 @@
 #include "QmGameObject.h"
 #include "QmInput.h"
 #include "QmInterfaceManager.h"
+#include "QmKeptList.h"
 #include "QmMenuManager.h"
 #include "QmTroopObject.h"
 #include "QmVector.h"
@@ -307,10 +308,8 @@ struct Sight
 /// The angle, or the next higher one under which nobody hides the target. Who stands on a tower is above the way that he would hide.
 float LookOverMen(const Sight& sight, float fAngle, const CSmartPtr& hTarget)
 {
-    static std::vector<CSmartPtr> near;
-    static std::vector<std::pair<float, float>> hidden;
-    near.clear();
-    hidden.clear();
+    CQmKeptList<CSmartPtr> near;
+    CQmKeptList<std::pair<float, float>> hidden;
     CQmWorld::GetInstance()->GetUnitsInRange(sight.vAim, sight.fDistance, near);
     for (const CSmartPtr& hUnit : near) {
         CQmGameObject& unit = *ToUnit(hUnit);

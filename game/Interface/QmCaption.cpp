@@ -3,6 +3,7 @@
 #include "3ddevice.h"
 #include "QmButtonNames.h"
 #include "QmCameraObject.h"
+#include "QmFrameTimer.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
 #include "QmInterfaceManager.h"
@@ -90,10 +91,9 @@ std::string CQmCaption::EncodeNotice(const std::string& words)
 
 void CQmCaption::AddNotice(const std::string& words)
 {
-    constexpr int nSecond = 60;
     const std::string text = EncodeNotice(words);
     if (std::ranges::find(m_Notices, text, &Notice::Text) == m_Notices.end())
-        m_Notices.push_back({text, int(GetReadingTime(int(words.size())) * nSecond)});
+        m_Notices.push_back({text, int(GetReadingTime(int(words.size())) * UPDATES_PER_SECOND)});
 }
 
 bool CQmCaption::IsInNotices(const std::string& name) const

@@ -5,14 +5,11 @@
 #include "QmGameState.h"
 #include "twkernel.h"
 
-#include <algorithm>
-#include <climits>
-
 void CQmFadeEffect::FadeIn(int nSeconds, const float* pRGB)
 {
     for (int i = 0; i < 3; ++i)
         m_fColor[i] = pRGB ? pRGB[i] : 0;
-    m_nTotal = std::clamp(nSeconds, 0, INT_MAX / UPDATES_PER_SECOND) * UPDATES_PER_SECOND;
+    m_nTotal = ToUpdates(nSeconds);
     m_nStep = 0;
     m_bIn = true;
     m_bCovered = false;
@@ -20,7 +17,7 @@ void CQmFadeEffect::FadeIn(int nSeconds, const float* pRGB)
 
 void CQmFadeEffect::FadeOut(int nSeconds)
 {
-    m_nTotal = m_nStep = std::clamp(nSeconds, 0, INT_MAX / UPDATES_PER_SECOND) * UPDATES_PER_SECOND;
+    m_nTotal = m_nStep = ToUpdates(nSeconds);
     m_bIn = m_bCovered = false;
 }
 

@@ -16,7 +16,6 @@
 #include "twphysicsdata.h"
 #include "twphysicssurface.h"
 
-#include <cmath>
 #include <cstring>
 #include <string>
 
@@ -54,7 +53,7 @@ void CQmDynamicProp::Process()
     if (!m_pActor->GetNxActor())
         return;
     m_pActor->GetGlobalPosition(m_vPos);
-    if (!m_bLeftItsPlace && std::hypot(m_vPos.x - m_Frame.m_Position.x, m_vPos.z - m_Frame.m_Position.z) > m_fRadius) {
+    if (!m_bLeftItsPlace && GetGroundDistance(m_vPos, m_Frame.GetPosition()) > m_fRadius) {
         m_bLeftItsPlace = true;
         OpenGround();
     }

@@ -5,6 +5,7 @@
 #include "QmInterfaceManager.h"
 #include "QmPassage.h"
 #include "QmPhysicsProp.h"
+#include "QmVector.h"
 #include "TWFileManager.h"
 #include "intbox3frustum.h"
 #include "navigationmesh.h"
@@ -25,8 +26,8 @@ constexpr float DRAW_RANGE = 50000;   // half a square's side
 
 bool TakesPartInPlay(const CQmProp& prop, const PROP_TYPE_DATA& type)
 {
-    return prop.m_pNamedData || type.nPropType == PROP_TYPE_BRIDGE || type.nPropType == PROP_TYPE_GATE ||
-           type.nPropType == PROP_TYPE_TRAP || type.nClimb || type.nCollisionMeshIndex >= 0 || type.nBroken || type.nDynamic;
+    return prop.m_pNamedData || IsPassage(type.nPropType) || type.nPropType == PROP_TYPE_TRAP || type.nClimb ||
+           type.nCollisionMeshIndex >= 0 || type.nBroken || type.nDynamic;
 }
 
 void LoadFiles(PROP_TYPE_DATA& type)
@@ -173,8 +174,6 @@ void CQmPropManager::AddProp(const TWMapProp& record)
     }
 }
 
-static bool IsPassage(const PROP_TYPE_DATA& type) { return type.nPropType == PROP_TYPE_GATE || type.nPropType == PROP_TYPE_BRIDGE; }
-
 template <class Visit>
 void CQmPropManager::ForEachProp(Visit visit) const
 {
@@ -230,7 +229,7 @@ std::map<int, std::set<CQmProp*>> CQmPropManager::FindWalled(int nColumns, int n
             if (nGround != GROUND_PASSAGE)
                 continue;
             for (const int nFound : find(nColumn, nRow))
-                if (IsPassage(type))
+                if (IsPassage(type.nPropType))
                     ways.insert(nFound);
                 else
                     walled[nFound].insert(&prop);
@@ -288,7 +287,7 @@ void CQmPropManager::BindNavEvents(NavigationMesh* pMesh, const std::vector<NAV_
         m_WalledCells.try_emplace(wall.first, *pMesh, std::vector{wall.first});
 
     for (const auto& prop : m_vecActiveProps) {
-        if (!IsPassage(*prop->GetTypeData()))
+        if (!IsPassage(prop->GetTypeData()->nPropType))
             continue;
         const int nEvent = FindNavEvent(prop->m_vPos, *pMesh, events);
         if (nEvent == -1)
@@ -393,7 +392,7 @@ void CQmPropManager::FadeBefore(const CQmCameraObject& camera)
         TwOBB box;
         if (pObject->GetBox(&box) && Hides(*pProp, box, target, eye))
             pProp->FadeTo(fFaintest);
-        else if (fCloseness > fEdge && std::hypot(pProp->m_vPos.x - eye.x, pProp->m_vPos.z - eye.z) < fDistance)
+        else if (fCloseness > fEdge && GetGroundDistance(pProp->m_vPos, eye) < fDistance)
             pProp->FadeTo(std::max(1 - (fCloseness - fEdge) / (1 - fEdge), fFaintest));
     }
 }
@@ -425,8 +424,7 @@ static void OpenCorners(int nColumn, int nRow, int nColumns, int nRows, BYTE* pC
 /// Whether nobody can walk on what the prop makes of its ground, as it stands now.
 static bool IsClosed(CQmProp& prop, GROUND_CELL nGround)
 {
-    const D3DXVECTOR3 way = prop.m_vPos - prop.GetFrame().GetPosition();
-    if (prop.IsBroken() || std::hypot(way.x, way.z) > prop.m_fRadius)
+    if (prop.IsBroken() || GetGroundDistance(prop.m_vPos, prop.GetFrame().GetPosition()) > prop.m_fRadius)
         return false;
     const int nKind = prop.GetTypeData()->nPropType;
     const bool bOpen = nKind == PROP_TYPE_BRIDGE || (nKind == PROP_TYPE_GATE && static_cast<CQmGateProp&>(prop).IsOpen());
@@ -437,12 +435,12 @@ void CQmPropManager::StampGround(CQmProp& prop, bool bSet, int nColumns, int nRo
 {
     std::vector<size_t> kept;
     const PROP_TYPE_DATA& type = *prop.GetTypeData();
-    if (!bSet && !IsPassage(type))
+    if (!bSet && !IsPassage(type.nPropType))
         ForEachProp([&](CQmProp& other) {
             const TWPropAttrRecord &ground = type.Ground, &otherGround = other.GetTypeData()->Ground;
-            const D3DXVECTOR3 way = other.GetFrame().GetPosition() - prop.GetFrame().GetPosition();
             const int nReach = ground.nWidth + ground.nHeight + otherGround.nWidth + otherGround.nHeight;
-            if (&other == &prop || std::hypot(way.x, way.z) >= float(nReach) * ATTRIBUTE_CELL_SIZE)
+            const float fDistance = GetGroundDistance(other.GetFrame().GetPosition(), prop.GetFrame().GetPosition());
+            if (&other == &prop || fDistance >= float(nReach) * ATTRIBUTE_CELL_SIZE)
                 return;
             for (const auto& [nColumn, nRow, nGround] : otherGround.GetGround(other.GetFrame(), nColumns, nRows))
                 if (IsClosed(other, nGround))
@@ -462,7 +460,7 @@ void CQmPropManager::CloseWalls(int nColumns, int nRows, BYTE* pCells) const
 void CQmPropManager::StampAttribute(const PROP_TYPE_DATA* pType, const CTwCross& frame, bool bSet, int nColumns, int nRows, BYTE* pCells,
                                     const std::vector<size_t>& kept)
 {
-    const bool bPassage = IsPassage(*pType);   // its sides stay
+    const bool bPassage = IsPassage(pType->nPropType);   // its sides stay
     const BYTE nOpened = GROUND_PASSAGE | GROUND_BLOCKED | (bPassage ? 0 : GROUND_ROUGH);
     for (const auto& [nColumn, nRow, nGround] : pType->Ground.GetGround(frame, nColumns, nRows)) {
         const size_t nPlace = size_t(nRow) * nColumns + nColumn;

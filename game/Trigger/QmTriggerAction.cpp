@@ -18,7 +18,6 @@
 #include "twkernel.h"
 
 #include <algorithm>
-#include <climits>
 #include <span>
 #include <string>
 
@@ -162,9 +161,6 @@ enum PointMode
     POINT_REMOVE,
     POINT_ADD
 };
-
-/// The map tool takes nine digits, for what shall never end.
-int ToUpdates(int nSeconds) { return std::clamp(nSeconds, 0, INT_MAX / UPDATES_PER_SECOND) * UPDATES_PER_SECOND; }
 
 void PointAtArea(Item item)
 {

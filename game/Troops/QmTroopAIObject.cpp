@@ -2,6 +2,7 @@
 
 #include "QmGame.h"
 #include "QmInterfaceManager.h"
+#include "QmKeptList.h"
 #include "QmTroopObject.h"
 #include "QmUtility.h"
 #include "QmWorld.h"
@@ -382,8 +383,7 @@ bool CQmTroopAIObject::CloseIn(Arguments& arguments)
     });
     if (target == m_FoundTroops.end())
         return false;
-    static std::vector<CSmartPtr> avoid;   // keeps its memory
-    avoid.clear();
+    CQmKeptList<CSmartPtr> avoid;
     for (const CSmartPtr& hTroop : m_FoundTroops) {
         const CQmTroopObject& troop = *ToTroop(hTroop);
         if (troop.m_bEnable && troop.m_nSide != m_pTroop->m_nSide && troop.GetDistance(ToTroop(*target)->GetPositionXZ()) > fAtTarget)
@@ -403,8 +403,7 @@ bool CQmTroopAIObject::Avoid(Arguments& arguments)
         std::find_if(m_FoundTroops.begin(), m_FoundTroops.end(), [&](const CSmartPtr& h) { return Passes(*ToTroop(h), wanted); });
     if (target == m_FoundTroops.end())
         return false;
-    static std::vector<CSmartPtr> avoid;   // keeps its memory
-    avoid.clear();
+    CQmKeptList<CSmartPtr> avoid;
     std::copy_if(m_FoundTroops.begin(), m_FoundTroops.end(), std::back_inserter(avoid),
                  [&](const CSmartPtr& h) { return h != *target && Passes(*ToTroop(h), feared); });
     m_pTroop->MoveMercifully(*target, avoid);

@@ -142,7 +142,7 @@ void CQmTroopObject::GoOn()
     const bool bIsIdle = m_State.nState == TROOP_IDLE;
     if (!pTarget && bIsIdle)
         MoveToArea(m_Order.x, m_Order.z);
-    else if (pTarget && pTarget->m_bEnable && !pTarget->m_bAnnihilated && (bIsIdle || m_State.nState == TROOP_MOVE_ATTACK))
+    else if (pTarget && !pTarget->IsOutOfBattle() && (bIsIdle || m_State.nState == TROOP_MOVE_ATTACK))
         Pursue(pTarget->m_hSelf);
 }
 
@@ -429,7 +429,7 @@ bool CQmTroopObject::KeepOffFriends(vector2* pStep, const vector2& goal) const
     constexpr float fInside = 0.8f;   // share of the room
     vector2& step = *pStep;
     const vector2 here = GetPositionXZ();
-    const float fDistance = GetDistance(goal), fLength = std::sqrt(DotProduct(step, step));
+    const float fDistance = GetDistance(goal), fLength = step.length();
     const vector2 ahead = fLength > 0 ? step * (1 / fLength) : vector2();
     bool bChanged = false;
     for (const CQmTroopObject* pFriend : m_NearFriends) {
@@ -439,7 +439,7 @@ bool CQmTroopObject::KeepOffFriends(vector2* pStep, const vector2& goal) const
         if (fOfFriend > fDistance || (fOfFriend == fDistance && pFriend->m_nId > m_nId) || !pFriend->ClaimsRoom())
             continue;
         vector2 way = pFriend->GetPositionXZ() - here;
-        const float fApart = std::sqrt(DotProduct(way, way)), fRoom = m_fRoom + pFriend->m_fRoom;
+        const float fApart = way.length(), fRoom = m_fRoom + pFriend->m_fRoom;
         way = fApart > 0 ? way * (1 / fApart) : vector2(1, 0);
         const float fTowards = DotProduct(step, way), fAway = fApart < fRoom * fInside ? fLength : 0;
         if (fApart >= fRoom || fTowards + fAway <= 0)
@@ -448,7 +448,7 @@ bool CQmTroopObject::KeepOffFriends(vector2* pStep, const vector2& goal) const
         bChanged = true;
     }
     step -= ahead * std::min(DotProduct(step, ahead), 0.0f);
-    const float fLeft = std::sqrt(DotProduct(step, step));
+    const float fLeft = step.length();
     if (fLeft > fLength)
         step *= fLength / fLeft;
     return bChanged;
@@ -517,7 +517,7 @@ int CQmTroopObject::GoRoundTo(const CQmTroopObject& enemy)
 {
     LeaveRoute();
     const vector2 step = World().GetNextPlace(GetPositionXZ(), enemy.GetPositionXZ()) - GetPositionXZ();
-    const float fDistance = std::sqrt(DotProduct(step, step)), fSpeed = 2 * m_fSpeed * m_fSpeedScale;
+    const float fDistance = step.length(), fSpeed = 2 * m_fSpeed * m_fSpeedScale;
     if (fDistance == 0) {
         RemoveMeleeTarget(enemy.m_hSelf);
         return RET_MELEE_ADJUST_POS_DONE;

@@ -6,6 +6,8 @@
 #include "QmGameObject.h"
 #include "QmInterfaceManager.h"
 #include "QmGateProp.h"
+#include "QmKeptList.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 #include "twdiagnostics.h"
@@ -393,11 +395,8 @@ void CQmTroopObject::ScanNearProps()
 {
     const bool bWasNear = m_bNearProp;
     m_bNearProp = false;
-    for (CQmProp* pProp : m_NearProps) {
-        const int nType = pProp->GetTypeData()->nPropType;
-        if (nType == PROP_TYPE_BRIDGE || nType == PROP_TYPE_GATE)
-            m_bNearProp |= IsPropInRange(pProp);
-    }
+    for (CQmProp* pProp : m_NearProps)
+        m_bNearProp |= IsPassage(pProp->GetTypeData()->nPropType) && IsPropInRange(pProp);
     if (bWasNear && !m_bNearProp)   // a gate that closes doesn't hold who came through in a column
         ForEachUnit([](CQmGameObject& unit) { unit.m_vTroopOffset = unit.m_vTroopOffsetBase; });
 }
@@ -419,8 +418,7 @@ void CQmTroopObject::AdjustFormationNearProp()
     constexpr float fStep = 80;
     constexpr int nPointsWanted = 3;   // so that a unit doesn't stand at the very edge
     const vector2 center = GetPositionXZ();
-    static std::vector<vector2> taken;   // keeps its memory
-    taken.clear();
+    CQmKeptList<vector2> taken;
     ForEachUnit([&](CQmGameObject& unit) {
         if (!IsFollowing(unit))
             return;
@@ -504,8 +502,7 @@ const CQmGameObject* CQmTroopObject::FindLastOpponent(const CQmGameObject& man) 
     for (const CSmartPtr& hTroop : m_MeleeList)
         if (const CQmTroopObject* pTroop = ToTroop(hTroop))
             pTroop->ForEachFighter([&](const CQmGameObject& unit) {
-                const D3DXVECTOR3 way = unit.m_Cross.GetPosition() - man.m_Cross.GetPosition();
-                const float fDistance = std::hypot(way.x, way.z);
+                const float fDistance = GetGroundDistance(unit.m_Cross.GetPosition(), man.m_Cross.GetPosition());
                 if (unit.m_nHP < 1 || !unit.m_bEnable || (pNearest && fDistance >= fNearest))
                     return;
                 pNearest = &unit;
@@ -553,7 +550,7 @@ bool CQmRangeTroopObject::IsRangeTargetValid() const
         return false;
     if (IsItsTurn(nPeriod) && GetDistance(pTarget->GetPositionXZ()) >= m_fAttackRange)
         return false;
-    return pTarget->m_bEnable && !pTarget->m_bAnnihilated;
+    return !pTarget->IsOutOfBattle();
 }
 
 bool CQmRangeTroopObject::HasTargetToShootAt() const
@@ -569,10 +566,10 @@ void CQmRangeTroopObject::FindTargets()
     const bool bShootsAsTold = HasTargetToShootAt() && m_State.hTarget == m_Order.hTarget;
     if (!bFree || bShootsAsTold || !IsItsTurn(nPeriod))
         return;
-    static std::vector<CSmartPtr> others;   // keeps its memory
+    CQmKeptList<CSmartPtr> others;
     CQmWorld::GetInstance()->GetOtherTeamTroopsInRange(GetPositionXZ(), m_fAttackRange, m_nTeam, others);
     for (const CSmartPtr& hTroop : others)
-        if (const CQmTroopObject& troop = *ToTroop(hTroop); troop.m_bEnable && !troop.m_bAnnihilated && !troop.IsHerd())
+        if (const CQmTroopObject& troop = *ToTroop(hTroop); !troop.IsOutOfBattle() && !troop.IsHerd())
             GoAgainst(hTroop);
 }
 

@@ -121,6 +121,7 @@ public:
     bool HasMissed(const CSmartPtr& hTroop) const;
 
     bool IsEliminated() const { return m_State.nState == TROOP_ELIMINATED; }
+    bool IsOutOfBattle() const { return !m_bEnable || m_bAnnihilated; }   // the mission may have switched it off
     bool IsMarching() const;
     bool AcceptsMelee() const { return m_State.nState != TROOP_MOVE && m_State.nState != TROOP_RETREAT; }
     bool IsEngaged() const { return IsMeleeEngaged() || IsRangeAttacked(); }

@@ -2,6 +2,7 @@
 
 #include "QmCorrelation.h"
 #include "QmGameObject.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "mtxlib.h"
 #include "twdiagnostics.h"
@@ -15,16 +16,6 @@ constexpr int STANDING = 1;
 
 /// Parameters: attribute, type.
 int AnimationOf(Arguments a) { return (a.Int(0) & ANI_ATTR_BITS) | (a.Int(1) & ANI_TYPE_BITS); }
-
-D3DXVECTOR3 Flat(const D3DXVECTOR3& v) { return {v.x, 0, v.z}; }
-
-/// From a to b on the ground; zero when they are at one place.
-D3DXVECTOR3 WayTo(const D3DXVECTOR3& a, const D3DXVECTOR3& b)
-{
-    D3DXVECTOR3 way = Flat(b - a);
-    D3DXVec3Normalize(&way, &way);
-    return way;
-}
 
 int Wait(Arguments a)
 {
@@ -49,7 +40,7 @@ int Approach(Arguments a)
     if (GetGroundDistance(subject.m_vAnchorPos, pTarget->m_vAnchorPos) < fKeep) {
         subject.PlayIdleAnimation(subject.GetCurAniAttr() | STANDING, 0);
     } else {
-        const D3DXVECTOR3 point = pTarget->m_vAnchorPos - WayTo(subject.m_vAnchorPos, pTarget->m_vAnchorPos) * fKeep;
+        const D3DXVECTOR3 point = pTarget->m_vAnchorPos - GroundDirection(pTarget->m_vAnchorPos - subject.m_vAnchorPos) * fKeep;
         subject.MoveTo(point.x, point.z, a.Float(4), AnimationOf(a), a.Int(2));
     }
     return Element::DONE;
@@ -59,7 +50,7 @@ int Approach(Arguments a)
 void Pull(CQmGameObject& moved, const CQmGameObject& other, float fDistance)
 {
     const D3DXVECTOR3 there = other.m_Cross.GetPosition();
-    const D3DXVECTOR3 point = there + WayTo(there, moved.m_Cross.GetPosition()) * fDistance;
+    const D3DXVECTOR3 point = there + GroundDirection(moved.m_Cross.GetPosition() - there) * fDistance;
     const vector2 open = CQmWorld::GetInstance()->GetLastOpenPlace({there.x, there.z}, {point.x, point.z});
     moved.PlaceOnWorld(open.x, open.y);
     moved.PlayIdleAnimation(STANDING, 0);
@@ -189,7 +180,7 @@ int Circle(Arguments a)
     const CQmGameObject* pTarget = a.Target();
     if (!pTarget)
         return Element::FAILED;
-    const D3DXVECTOR3 there = pTarget->m_Cross.GetPosition(), way = WayTo(a.Subject().m_Cross.GetPosition(), there);
+    const D3DXVECTOR3 there = pTarget->m_Cross.GetPosition(), way = GroundDirection(there - a.Subject().m_Cross.GetPosition());
     D3DXMATRIX turn;
     D3DXMatrixRotationY(&turn, a.Float(4) * RADIANS_PER_DEGREE);
     D3DXVECTOR3 direction;

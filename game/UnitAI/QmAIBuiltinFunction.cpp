@@ -3,8 +3,10 @@
 #include "QmAIAction.h"
 #include "QmCorrelation.h"
 #include "QmGameObject.h"
+#include "QmKeptList.h"
 #include "QmTroopObject.h"
 #include "QmUtility.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 
@@ -44,9 +46,7 @@ public:
     /// All but the man himself, and who is not to count.
     TakenPlaces(const CQmGameObject& man, const CQmGameObject* pIgnored, const vector2& point, float fRadius)
     {
-        static std::vector<CSmartPtr> found;
-        found.clear();
-        m_Places.clear();
+        CQmKeptList<CSmartPtr> found;
         CQmWorld::GetInstance()->GetUnitsInRange({point.x, 0, point.y}, fRadius + BODY, found);
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
@@ -84,10 +84,8 @@ public:
     }
 
 private:
-    static std::vector<vector2> m_Places;   // keeps its memory
+    CQmKeptList<vector2> m_Places;
 };
-
-std::vector<vector2> TakenPlaces::m_Places;
 
 int DrawIndex(const CQmGameObject& unit, int nAttr, int nType) { return int(RandomInt(DWORD(unit.GetUnitInfoCount(nAttr, nType)))); }
 
@@ -183,8 +181,7 @@ class BattleMelee : public CQmAIBuiltinFunction
     /// false: all who are there are out of his reach.
     bool FindEnemy(const vector2& place)
     {
-        static std::vector<CSmartPtr> found;
-        found.clear();
+        CQmKeptList<CSmartPtr> found;
         const CQmGameObject& subject = Subject();
         CQmWorld::GetInstance()->GetUnitsInRange({place.x, 0, place.y}, float(Argument(ENGAGE_RADIUS)), found);
         const int nCrowd = Argument(CROWD_LIMIT);
@@ -347,8 +344,7 @@ class BattleIdle : public CQmAIBuiltinFunction
     bool SeesEnemy() const
     {
         constexpr float fSight = 1500;
-        static std::vector<CSmartPtr> found;
-        found.clear();
+        CQmKeptList<CSmartPtr> found;
         const CQmGameObject& subject = Subject();
         CQmWorld::GetInstance()->GetEnemyUnitsInRange(subject.m_nTeam, subject.m_Cross.GetPosition(), fSight, found);
         return std::any_of(found.begin(), found.end(), [](const CSmartPtr& hUnit) {

@@ -1,7 +1,9 @@
 #include "QmAICondition.h"
 
 #include "QmGameObject.h"
+#include "QmKeptList.h"
 #include "QmTroopObject.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "twdiagnostics.h"
 
@@ -15,8 +17,7 @@ constexpr int ANY_VALUE = -1;
 
 int CountEnemiesNear(const CQmGameObject& subject, float fRadius)
 {
-    static std::vector<CSmartPtr> found;
-    found.clear();
+    CQmKeptList<CSmartPtr> found;
     CQmWorld::GetInstance()->GetUnitsInRange(subject.m_vAnchorPos, fRadius, found);
     int nCount = 0;
     for (const CSmartPtr& hUnit : found) {
@@ -188,8 +189,6 @@ bool IsEnemy(const CQmGameObject& subject, const CQmGameObject& unit)
     const bool bOnTower = !unit.m_bGravity && unit.m_Cross.m_Position.y > subject.m_Cross.m_Position.y + subject.m_vBoxSize.y;
     return IsOfOtherSide(subject, unit) && !bOnTower;
 }
-
-float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
 
 float GetPlaceDistance(const CQmGameObject& unit, const CQmGameObject& owner)
 {

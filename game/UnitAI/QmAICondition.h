@@ -64,6 +64,5 @@ int GetTroopFlags(int nTroopState);
 /// Neither horses nor who stands above him on a tower: no blow hits them.
 bool IsEnemy(const CQmGameObject& subject, const CQmGameObject& unit);
 
-// On the ground
-float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b);
-float GetPlaceDistance(const CQmGameObject& unit, const CQmGameObject& owner);   // to the owner's place in its troop
+/// On the ground, to the owner's place in its troop.
+float GetPlaceDistance(const CQmGameObject& unit, const CQmGameObject& owner);

@@ -6,6 +6,7 @@
 #include "QmTroopObject.h"
 #include "QmUnitAI.h"
 #include "QmUtility.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 
 #include <algorithm>
@@ -192,9 +193,7 @@ void CQmAISearch::RemoveCone(int nAxis, int nDegrees)
     const D3DXVECTOR3 axis(axes[nAxis]);
     const float fEdge = std::cos(float(nDegrees) * RADIANS_PER_DEGREE);
     std::erase_if(m_Found, [&](const CSmartPtr& hUnit) {
-        D3DXVECTOR3 way = ToUnit(hUnit)->m_vAnchorPos - frame.GetPosition();
-        way.y = 0;
-        D3DXVec3Normalize(&way, &way);
+        const D3DXVECTOR3 way = GroundDirection(ToUnit(hUnit)->m_vAnchorPos - frame.GetPosition());
         return D3DXVec3Dot(&way, &axis) > fEdge;
     });
 }

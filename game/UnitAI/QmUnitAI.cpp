@@ -9,6 +9,7 @@
 #include "QmTroopObject.h"
 #include "QmUnitAIFunctionTable.h"
 #include "QmUtility.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "TWGroundCell.h"
 
@@ -63,7 +64,7 @@ static vector2 GetWayRound(const vector2& from, const vector2& corner)
 {
     constexpr float fSight = 2500;   // no way round anything farther is looked for
     const vector2 way = corner - from;
-    const float fShare = fSight / std::sqrt(DotProduct(way, way));
+    const float fShare = fSight / way.length();
     const vector2 round = World().GetNextPlace(from, fShare < 1 ? World().GetOpenPlace(from + way * fShare) : corner);
     return round.x == from.x && round.y == from.y ? corner : round;
 }

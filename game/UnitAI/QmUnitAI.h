@@ -185,5 +185,5 @@ CQmUnitAI* ToUnitAI(const CSmartPtr& ptr);   // null: deleted
 /// Where the unit has its place in its troop, or before the rock, wall or edge of the map beyond which that lies.
 vector2 GetStandingPlace(const CQmGameObject& unit);
 
-/// How far the unit can walk straight ahead on the way to the place.
+/// Where the unit goes next on its way to the place.
 vector2 GetWayTo(CQmGameObject& unit, const vector2& place);

@@ -38,7 +38,7 @@ vector2 AlongCut(int nCorner, const vector2& step)
     vector2 direction = step;
     direction.normalize();
     const vector2& cut = CUT_DIRECTION[nCorner];
-    return cut * (std::sqrt(DotProduct(step, step)) * DotProduct(direction, cut));
+    return cut * (step.length() * DotProduct(direction, cut));
 }
 
 /// Whether a step leads away from the slanting wall of a cut cell. Along it, such a step may lead nowhere.
@@ -157,7 +157,7 @@ private:
 
 }
 
-static int GetStepCount(const vector2& way) { return int(std::sqrt(DotProduct(way, way)) / (CELL_SIZE / 2)) + 1; }
+static int GetStepCount(const vector2& way) { return int(way.length() / (CELL_SIZE / 2)) + 1; }
 
 vector2 GetLastOpenPlace(const QM_GET_CELL& getCell, const vector2& from, const vector2& to)
 {

@@ -46,9 +46,7 @@ void CQmDirectionProbe::EndRunInVain()
 {
     constexpr int nPatience = 120;   // updates
     constexpr float fProgress = 100;
-    const auto isNear = [this](const D3DXVECTOR3& place) {
-        return std::hypot(place.x - m_pOwner->m_vAnchorPos.x, place.z - m_pOwner->m_vAnchorPos.z) < fProgress;
-    };
+    const auto isNear = [this](const D3DXVECTOR3& place) { return GetGroundDistance(place, m_pOwner->m_vAnchorPos) < fProgress; };
     if (!isNear(m_vProgress)) {
         m_vProgress = m_pOwner->m_vAnchorPos;
         m_nInVain = 0;
@@ -66,8 +64,7 @@ bool CQmDirectionProbe::IsGoalBeforeNextCell() const
 {
     const D3DXVECTOR3 &here = m_pOwner->m_vAnchorPos, &goal = m_pOwner->m_vMoveTarget;
     int nKind;
-    return std::hypot(goal.x - here.x, goal.z - here.z) < CELL_SIZE && IsWalkable(goal, &nKind) &&
-           World().IsWayFree({here.x, here.z}, {goal.x, goal.z});
+    return GetGroundDistance(goal, here) < CELL_SIZE && IsWalkable(goal, &nKind) && World().IsWayFree({here.x, here.z}, {goal.x, goal.z});
 }
 
 void CQmDirectionProbe::Steer()

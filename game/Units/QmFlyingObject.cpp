@@ -77,8 +77,7 @@ bool CQmFlyingObject::IsWithinTurn() const
 {
     const float fRadius = m_SpeedRamp.GetMax() / (float(m_nYawStep) * 2 * D3DX_PI / 1024);
     const D3DXVECTOR3 front = GetFront(), aside = GroundDirection(m_vDesiredDir - front * D3DXVec3Dot(&m_vDesiredDir, &front));
-    const D3DXVECTOR3 way = m_vMoveTarget - (m_vAnchorPos + aside * fRadius);
-    return std::hypot(way.x, way.z) < fRadius && IsMapAhead();
+    return GetGroundDistance(m_vMoveTarget, m_vAnchorPos + aside * fRadius) < fRadius && IsMapAhead();
 }
 
 void CQmFlyingObject::TurnToDirection()

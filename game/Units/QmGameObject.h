@@ -221,8 +221,8 @@ protected:
     bool IsHeldUp(float fSpeed);
     void SetRootFlags(int nFlags);
     void ProcessSignals();
-    bool IsSignalFrame(const ASSignal& signal);   // it fires in this update
-    bool IsSignalHeld(const ASSignal& signal, int nFrames) const;
+    bool IsSignalFrame(const ASSignal& signal);        // it fires in this update
+    bool IsSignalHeld(const ASSignal& signal) const;   // it lasts for some frames
 
     D3DXVECTOR3 GetPosition() const { return m_Cross.GetPosition(); }
     D3DXVECTOR3 GetFront() const { return {m_Cross.m_ZVector.x, m_Cross.m_ZVector.y, m_Cross.m_ZVector.z}; }
@@ -326,7 +326,7 @@ private:
     std::vector<STRIKER> m_Strikers;
     int m_nHeldUp = 0;   // updates
     int m_nFollowCountdown = 0;
-    vector2 m_vFollowCheckPos, m_vStrayPos;
+    vector2 m_vFollowCheckPos;
     D3DXVECTOR3 m_vWeaponPoint[2]{{0, 0, 0}, {0, 0, 0}};   // in the last update
     ASSignal m_HitSignal;                                  // a copy: the attacker may be gone when the hit is resolved
     std::unique_ptr<CQmSecondJob> m_pSecondJob;

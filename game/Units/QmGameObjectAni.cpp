@@ -174,14 +174,14 @@ void CQmGameObject::ProcessSignals()
 
 bool CQmGameObject::IsSignalFrame(const ASSignal& signal) { return signal.m_nFrame <= m_fFrame && m_fFrame < signal.m_nFrame + GetSpeed(); }
 
-bool CQmGameObject::IsSignalHeld(const ASSignal& signal, int nFrames) const
+bool CQmGameObject::IsSignalHeld(const ASSignal& signal) const
 {
-    return signal.m_nFrame <= m_fFrame && m_fFrame < signal.m_nFrame + nFrames;
+    return signal.m_nFrame <= m_fFrame && m_fFrame < signal.m_nFrame + signal.GetInt(SIGNAL_FRAMES);
 }
 
 void CQmGameObject::HandleSignal(const ASSignal& signal)
 {
-    const bool bHeld = IsSignalHeld(signal, signal.GetInt(SIGNAL_FRAMES));
+    const bool bHeld = IsSignalHeld(signal);
     switch (signal.m_nType) {
     case SIGNAL_WEAPON_HIT:
         if (bHeld)

@@ -1,6 +1,8 @@
 // Which units have bodies. Only capes meet those of the living, so they exist near capes alone.
 #include "QmGameObject.h"
 
+#include "QmKeptList.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "twclothobject.h"
 #include "twkernel.h"
@@ -61,19 +63,18 @@ void CQmGameObject::ForgetBodies()
 void CQmGameObject::UpdateBodies()
 {
     constexpr float fBefore = 50;   // so far from the touch they begin to move along
-    static std::vector<CSmartPtr> found;
     for (const CSmartPtr& hWearer : g_Wearers) {
         CQmGameObject& wearer = *ToUnit(hWearer);
         const float fCape = wearer.GetCapeReach();
         if (fCape < 0)
             continue;
         wearer.KeepBodies();
-        found.clear();
+        CQmKeptList<CSmartPtr> found;
         World().GetUnitsInRange(wearer.GetPosition(), fCape + fBefore + World().m_fBodyReach, found);
         for (const CSmartPtr& hUnit : found) {
             CQmGameObject& unit = *ToUnit(hUnit);
-            const D3DXVECTOR3 way = unit.GetPosition() - wearer.GetPosition();
-            if (unit.m_bEnable && std::hypot(way.x, way.z) < fCape + fBefore + D3DXVec3Length(&unit.m_vBoxSize) / 2)
+            const float fTouch = fCape + D3DXVec3Length(&unit.m_vBoxSize) / 2;
+            if (unit.m_bEnable && GetGroundDistance(unit.GetPosition(), wearer.GetPosition()) < fTouch + fBefore)
                 unit.KeepBodies();
         }
     }

@@ -7,6 +7,7 @@
 #include "QmTroopObject.h"
 #include "QmUnitAI.h"
 #include "QmUtility.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "intbox3frustum.h"
 #include "twani.h"
@@ -210,11 +211,11 @@ CSmartPtr CQmGameObject::FindNearestEnemy(float fRange) const
     float fNearest = fRange;
     for (const CSmartPtr& hUnit : found) {
         CQmGameObject& unit = *ToUnit(hUnit);
-        const D3DXVECTOR3 way = unit.GetPosition() - GetPosition();
-        if (unit.m_nForce == m_nForce || !unit.CanBeHitBy(m_Handle) || std::hypot(way.x, way.z) >= fNearest)
+        const float fDistance = GetGroundDistance(unit.GetPosition(), GetPosition());
+        if (unit.m_nForce == m_nForce || !unit.CanBeHitBy(m_Handle) || fDistance >= fNearest)
             continue;
         hNearest = hUnit;
-        fNearest = std::hypot(way.x, way.z);
+        fNearest = fDistance;
     }
     return hNearest;
 }

@@ -2,6 +2,7 @@
 #include "QmCellWalk.h"
 #include "QmGame.h"
 #include "QmGameObject.h"
+#include "QmKeptList.h"
 #include "QmTroopObject.h"
 #include "QmVector.h"
 #include "QmWorld.h"
@@ -34,8 +35,7 @@ bool CQmGameObject::IsHeldUp(float fSpeed)
 {
     constexpr float fLeast = 0.2f;             // of its speed
     constexpr int nLong = 8, nForgotten = 3;   // for each update in which it comes on: in a corner it slides to and fro
-    const D3DXVECTOR3 way = GetPosition() - m_vPrevPos;
-    const bool bHeld = std::hypot(way.x, way.z) < fSpeed * fLeast;
+    const bool bHeld = GetGroundDistance(GetPosition(), m_vPrevPos) < fSpeed * fLeast;
     m_nHeldUp = std::clamp(m_nHeldUp + (bHeld ? 1 : -nForgotten), 0, nLong + nForgotten + 1);
     return m_nHeldUp > nLong;
 }
@@ -263,8 +263,7 @@ void CQmGameObject::SetPushed(bool bPushed, int nRange)
 
 void CQmGameObject::FindNeighbours(int nRange)
 {
-    static std::vector<CSmartPtr> found;
-    found.clear();
+    CQmKeptList<CSmartPtr> found;
     World().GetUnitsInRange(m_vAnchorPos, float(nRange), found);
     m_vecNeighbours.clear();
     for (const CSmartPtr& hUnit : found)
@@ -320,7 +319,7 @@ D3DXVECTOR3 CQmGameObject::GetMarch() const
 void CQmGameObject::FollowTroop()
 {
     constexpr int nFailingChecks = 5, nChecksOfAwaited = 15;   // before the one that moves it
-    constexpr float fStuckDistance = 500, fMelee = 1200, fLostDistance = 3000, fStalled = 10, fToAndFro = 300;
+    constexpr float fStuckDistance = 500, fMelee = 1200, fLostDistance = 3000, fToAndFro = 300;
     if (GetFrameCount() % SEARCH_PERIOD != m_nSearchOffset || m_nUnitKind == UNIT_FLYING || !HasAniFlag(0))
         return;
     const CQmGameObject* pRider = m_nUnitKind == UNIT_HORSE ? ToUnit(m_Rider) : this;
@@ -330,33 +329,31 @@ void CQmGameObject::FollowTroop()
 
     const bool bOwnTroop = pRider->m_Troop == m_Troop;   // else it has its place in the herd where the rider found it
     const vector2 here = GetPositionXZ(), place = pTroop->GetStandingPlace(*this, bOwnTroop ? *this : *pRider);
-    const vector2 away = place - here, moved = here - m_vFollowCheckPos;
-    const float fDistance = std::sqrt(DotProduct(away, away));
+    const float fDistance = (place - here).length();
     const int nState = pTroop->m_State.nState;
     const bool bGoesThere = pRider == this && IsMovingType() && !(GetCurAniAttr() & ANI_ATTR_BATTLE);   // else a horse charges
     const bool bFighting = (nState == TROOP_RANGE_ATTACK || nState == TROOP_MELEE_ATTACK) && fDistance < fMelee && !bGoesThere;
-    const vector2 strayed = here - m_vStrayPos;
-    const bool bRunsInVain = DotProduct(strayed, strayed) < fToAndFro * fToAndFro;   // along an obstacle and back
-    if (!bRunsInVain)
-        m_vStrayPos = here;
-    const bool bIsStalled = !bFighting && (bRunsInVain || (std::abs(moved.x) < fStalled && std::abs(moved.y) < fStalled));
-    const bool bIsLost = (bIsStalled && fDistance > fStuckDistance) || fDistance > pTroop->m_fRadius + fLostDistance;
+    const bool bIsStalled = (here - m_vFollowCheckPos).length() < fToAndFro;   // or runs along an obstacle and back
+    if (!bIsStalled)
+        m_vFollowCheckPos = here;
+    const bool bIsLost = (bIsStalled && !bFighting && fDistance > fStuckDistance) || fDistance > pTroop->m_fRadius + fLostDistance;
     const bool bIsAwaited = fDistance > fLostDistance;   // its troop doesn't go on without it
-    if (bIsLost || bIsAwaited) {
-        const int nChecks = bIsLost ? nFailingChecks : nChecksOfAwaited;
-        if (m_nFollowCountdown <= 0 || m_nFollowCountdown > nChecks) {
-            m_nFollowCountdown = nChecks;
-        } else if (--m_nFollowCountdown == 0) {
-            const vector2 open = World().GetLastOpenPlace(pTroop->GetPositionXZ(), place);
-            if (!IsWalkable(World().GetAttribute(open.x, open.y))) {   // there he would stay for ever
-                m_nFollowCountdown = 1;
-                return;
-            }
-            PlaceOnWorld(open.x, open.y);
-            m_nFollowCountdown = -1;
-        }
+    const int nChecks = bIsLost ? nFailingChecks : nChecksOfAwaited;
+    if (!bIsLost && !bIsAwaited) {
+        m_nFollowCountdown = -1;
         return;
     }
-    m_nFollowCountdown = -1;
-    m_vFollowCheckPos = here;
+    if (m_nFollowCountdown <= 0 || m_nFollowCountdown > nChecks) {
+        m_nFollowCountdown = nChecks;
+        return;
+    }
+    if (--m_nFollowCountdown > 0)
+        return;
+    const vector2 open = World().GetLastOpenPlace(pTroop->GetPositionXZ(), place);
+    if (IsWalkable(World().GetAttribute(open.x, open.y))) {
+        PlaceOnWorld(open.x, open.y);
+        m_nFollowCountdown = -1;
+    } else {
+        m_nFollowCountdown = 1;   // there he would stay for ever
+    }
 }

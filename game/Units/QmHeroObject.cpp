@@ -268,7 +268,7 @@ void CQmHeroObject::HandleSignal(const ASSignal& signal)
     switch (signal.m_nType) {
     case SIGNAL_LINK:
     case SIGNAL_BURST_LINK:
-        if (IsSignalHeld(signal, signal.GetInt(SIGNAL_FRAMES)) && (signal.m_nType == SIGNAL_BURST_LINK) == (s_nOrbBursts > 0))
+        if (IsSignalHeld(signal) && (signal.m_nType == SIGNAL_BURST_LINK) == (s_nOrbBursts > 0))
             LinkCombo(signal);
         break;
     case SIGNAL_LOOP:
@@ -276,7 +276,7 @@ void CQmHeroObject::HandleSignal(const ASSignal& signal)
             LoopCombo(signal);
         break;
     case SIGNAL_HOLD_LOOP:
-        if (IsSignalHeld(signal, signal.GetInt(SIGNAL_FRAMES)))
+        if (IsSignalHeld(signal))
             HoldLoop(signal);
         break;
     case SIGNAL_PUSH_PROPS:

@@ -3,6 +3,7 @@
 #include "QmCameraObject.h"
 #include "QmGame.h"
 #include "QmInput.h"
+#include "QmKeptList.h"
 #include "QmProp.h"
 #include "QmTroopObject.h"
 #include "QmVector.h"
@@ -95,8 +96,7 @@ void CQmHorseObject::KeepOutOfMelee()
     constexpr float fFear = 500, fWay = 900;
     if (GetFrameCount() % SEARCH_PERIOD != m_nSearchOffset || IsOutOfBattle())
         return;
-    static std::vector<CSmartPtr> found;
-    found.clear();
+    CQmKeptList<CSmartPtr> found;
     CQmWorld::GetInstance()->GetUnitsInRange(GetPosition(), fFear, found);
     D3DXVECTOR3 away(0, 0, 0);
     for (const CSmartPtr& hUnit : found) {
@@ -202,8 +202,7 @@ void CQmHorseObject::PushAside()
         const D3DXVECTOR3 way = place - m_vAnchorPos;
         return std::abs(D3DXVec3Dot(&way, &front)) < fHalfLength && std::abs(D3DXVec3Dot(&way, &right)) < fHalfWidth;
     };
-    static std::vector<CSmartPtr> found;
-    found.clear();
+    CQmKeptList<CSmartPtr> found;
     CQmWorld::GetInstance()->GetUnitsInRange(m_vAnchorPos, fHalfLength + fMiddleToChest, found);
     for (const CSmartPtr& hUnit : found) {
         CQmGameObject& unit = *ToUnit(hUnit);

@@ -2,6 +2,8 @@
 
 #include "d3dx9math.h"
 
+#include <cmath>
+
 inline bool IsZero(const D3DXVECTOR3& v) { return v.x == 0 && v.y == 0 && v.z == 0; }
 
 /// An axis of a frame.
@@ -12,6 +14,9 @@ inline float GetDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b)
     const D3DXVECTOR3 way = b - a;
     return D3DXVec3Length(&way);
 }
+
+/// Whatever their heights.
+inline float GetGroundDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
 
 /// A zero vector stays zero.
 inline D3DXVECTOR3 UnitVector(const D3DXVECTOR3& v)

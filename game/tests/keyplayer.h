@@ -5,6 +5,7 @@
 #include "QmHeroObject.h"
 #include "QmItem.h"
 #include "QmTroopObject.h"
+#include "QmVector.h"
 #include "QmWorld.h"
 #include "navigationmesh.h"
 #include "winkeys.h"
@@ -88,16 +89,14 @@ private:
 
     static CQmWorld& World() { return *CQmWorld::GetInstance(); }
 
-    static float GetDistance(const D3DXVECTOR3& a, const D3DXVECTOR3& b) { return std::hypot(a.x - b.x, a.z - b.z); }
-
     /// The nearest of them; here if there is none, with NOWHERE as its distance.
     static D3DXVECTOR3 FindNearest(const Places& places, const D3DXVECTOR3& here, float* pDistance)
     {
         D3DXVECTOR3 nearest = here;
         *pDistance = NOWHERE;
         for (const D3DXVECTOR3& place : places)
-            if (GetDistance(place, here) < *pDistance) {
-                *pDistance = GetDistance(place, here);
+            if (GetGroundDistance(place, here) < *pDistance) {
+                *pDistance = GetGroundDistance(place, here);
                 nearest = place;
             }
         return nearest;
@@ -105,8 +104,8 @@ private:
 
     static int Count(const Places& places, const D3DXVECTOR3& here, float fRadius)
     {
-        return int(
-            std::count_if(places.begin(), places.end(), [&](const D3DXVECTOR3& place) { return GetDistance(place, here) < fRadius; }));
+        return int(std::count_if(places.begin(), places.end(),
+                                 [&](const D3DXVECTOR3& place) { return GetGroundDistance(place, here) < fRadius; }));
     }
 
     bool Chance(int nPercent) { return int(m_Random() % 100) < nPercent; }
@@ -151,7 +150,7 @@ private:
             for (int i = 0; i < troop.GetUnitCount(); ++i) {
                 CQmGameObject* pUnit = ToUnit(troop.GetUnit(i));
                 const D3DXVECTOR3 place = pUnit ? pUnit->m_Cross.GetPosition() : D3DXVECTOR3();
-                const bool bFar = GetDistance(place, hero.m_Cross.GetPosition()) > fWorthTheWay;
+                const bool bFar = GetGroundDistance(place, hero.m_Cross.GetPosition()) > fWorthTheWay;
                 if (pUnit && !pUnit->IsDead() && IsInPicture(place) && (troop.m_nType == TROOPTYPE_MELEE || !bFar))
                     (troop.m_nSide == 0 ? picture.Men : picture.Enemies).push_back(place);
             }
@@ -308,7 +307,7 @@ private:
         }
         if (++m_nThoughts % nThoughtsOfTry != 0)
             return false;
-        const bool bStuck = m_bWalks && GetDistance(here, m_vLast) < 100;
+        const bool bStuck = m_bWalks && GetGroundDistance(here, m_vLast) < 100;
         m_vLast = here;
         if (!bStuck)
             return false;
@@ -333,7 +332,7 @@ private:
     /// Walks there round what is in the way.
     void Go(const D3DXVECTOR3& here, const D3DXVECTOR3& there)
     {
-        if (GetDistance(here, there) < 1) {
+        if (GetGroundDistance(here, there) < 1) {
             Steer(here, here);
             return;
         }

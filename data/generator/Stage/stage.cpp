@@ -259,7 +259,7 @@ bool Stage::IsOpenAround(float x, float z, int nCells)
 /// Marks the cells that the prop stands on. Gates and bridges lead over whatever lies below.
 void Stage::Stamp(const PropKind& kind, const TWMapProp& prop)
 {
-    const bool bPassage = kind.nType == PROP_TYPE_BRIDGE || kind.nType == PROP_TYPE_GATE;
+    const bool bPassage = IsPassage(kind.nType);
     const auto ground = kind.Ground.GetGround(GetPropFrame(prop), m_Map.m_nAttrWidth, m_Map.m_nAttrHeight);
     if (bPassage)
         for (const auto& [nColumn, nRow, nGround] : ground)
