@@ -355,7 +355,8 @@ void CTWMapEditView::EnterMode(EDIT_MODE mode)
     const ModeRow& row = MODES[mode];
     SetFocus();   // what is being edited beside the map still belongs to the mode before
     doc.SetEditMode(row.nPart);
-    CMainFrame::Get()->ClearPropTreeSelection();   // so that the kind can be chosen again
+    CMainFrame::Get()->RefreshSelectionProperties();   // the prop to be placed is gone
+    CMainFrame::Get()->ClearPropTreeSelection();       // so that the kind can be chosen again
     doc.m_Painter.SetBrushUse(mode == MODE_HEIGHT ? CTwBrush::HEIGHT : CTwBrush::PAINT);
     CMainFrame::Get()->SelectBrush(doc.m_Painter.GetBrushIndex());   // shows the strength that it has here
     const bool bShown = doc.m_Scene.m_bAttributeView, bNeeded = mode == MODE_ATTRIBUTE;

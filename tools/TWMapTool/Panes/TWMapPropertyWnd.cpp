@@ -154,14 +154,25 @@ void ShowLight(Doc& doc, CXTPPropertyGrid& grid, UINT n)
 
 // Props
 
-/// The one prop that is selected; null while another one is placed.
-CTwMapProp* Single(Doc& doc) { return doc.m_Props.HasPreview() ? nullptr : doc.m_Props.GetSingle(); }
-
-/// The selected prop whose values show; null: those of the next new one do.
+/// The selected prop whose values show; null: those of the next new one do. Billboards have none.
 const CTwMapProp* First(Doc& doc)
 {
     const auto& selection = doc.m_Props.GetSelection();
-    return doc.m_Props.HasPreview() || selection.empty() ? nullptr : selection[0];
+    return doc.m_Props.HasPreview() || selection.empty() || selection[0]->IsBillboard() ? nullptr : selection[0];
+}
+
+/// The one prop that is selected; null while another one is placed.
+CTwMapProp* Single(Doc& doc) { return First(doc) ? doc.m_Props.GetSingle() : nullptr; }
+
+/// Grey while no prop is selected: new ones begin without it.
+Binding OnlyOfSelection(Binding binding)
+{
+    binding.show = [nID = binding.nID, show = binding.show](Doc& doc, CXTPPropertyGrid& grid) {
+        show(doc, grid);
+        if (CXTPPropertyGridItem* pItem = grid.FindItem(nID))
+            pItem->SetReadOnly(!First(doc));
+    };
+    return OfSelection(binding);
 }
 
 void ChangeProp(Doc& doc) { doc.CheckPoint(PART_PROP); }
@@ -211,7 +222,7 @@ void ApplyPropName(Doc& doc, const GRID_ITEM_VALUE& value)
 Binding PropParam(int n)
 {
     const UINT nID = ITEM_PROP_SETTING + UINT(n);
-    return OfSelection(
+    return OnlyOfSelection(
         {nID, [=](Doc& doc, CXTPPropertyGrid& grid) { SetGridItemNumber(grid, nID, First(doc) ? First(doc)->nParam[n] : 0); },
          [=](Doc& doc, const GRID_ITEM_VALUE& value) { ChangeSettings(doc, [&](CTwMapProp& prop) { prop.nParam[n] = value.nValue; }); }});
 }
@@ -300,21 +311,21 @@ std::vector<Binding> MakeBindings()
                 [](Doc& doc, const Value& value) { doc.SetPropForm(value.nValue, {}); }}),
         OfSelection({ITEM_PROP_TURN, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_TURN, First(doc) ? First(doc)->GetYaw() : doc.m_Props.m_Placement.nYaw); },
                 [](Doc& doc, const Value& value) { doc.SetPropForm({}, value.nValue & 255); }}),
-        OfSelection({ITEM_PROP_KEEPS_HEIGHT, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemBool(grid, ITEM_PROP_KEEPS_HEIGHT, !selection.empty() && selection[0]->bKeepHeight); },
+        OnlyOfSelection({ITEM_PROP_KEEPS_HEIGHT, [](Doc& doc, Grid& grid) { SetGridItemBool(grid, ITEM_PROP_KEEPS_HEIGHT, First(doc) && First(doc)->bKeepHeight); },
                 [](Doc& doc, const Value& value) {
-                    if (const auto& selection = doc.m_Props.GetSelection(); selection.empty() || selection[0]->IsBillboard())
+                    if (!First(doc))
                         return;
                     doc.m_Props.SetSelectionKeepHeight(value.bValue);
                     ChangeProp(doc);
                     doc.InvalidateEditView();
                 }}),
         OfSelection({ITEM_PROP_HEIGHT, [](Doc& doc, Grid& grid) { const auto& selection = doc.m_Props.GetSelection(); SetGridItemFloat(grid, ITEM_PROP_HEIGHT, selection.empty() ? 0 : selection[0]->fHeightOffset); }, showOnly}),
-        OfSelection({ITEM_PROP_ID, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_ID, Single(doc) ? Single(doc)->nID : -1); },
+        OnlyOfSelection({ITEM_PROP_ID, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_ID, Single(doc) ? Single(doc)->nID : -1); },
                 [](Doc& doc, const Value& value) { ApplyPropID(doc, value); ShowAgain(ITEM_PROP_ID); }}),
-        OfSelection({ITEM_PROP_NAME, [](Doc& doc, Grid& grid) { SetGridItemText(grid, ITEM_PROP_NAME, Single(doc) ? Single(doc)->szName : ""); },
+        OnlyOfSelection({ITEM_PROP_NAME, [](Doc& doc, Grid& grid) { SetGridItemText(grid, ITEM_PROP_NAME, Single(doc) ? Single(doc)->szName : ""); },
                 [](Doc& doc, const Value& value) { ApplyPropName(doc, value); ShowAgain(ITEM_PROP_NAME); }}),
         PropParam(0), PropParam(1), PropParam(2), PropParam(3), PropParam(4), PropParam(5), PropParam(6), PropParam(7),
-        OfSelection({ITEM_PROP_TEXT, [](Doc& doc, Grid& grid) { SetGridItemText(grid, ITEM_PROP_TEXT, First(doc) ? First(doc)->szText : ""); },
+        OnlyOfSelection({ITEM_PROP_TEXT, [](Doc& doc, Grid& grid) { SetGridItemText(grid, ITEM_PROP_TEXT, First(doc) ? First(doc)->szText : ""); },
                 [](Doc& doc, const Value& value) {
                     ChangeSettings(doc, [&](CTwMapProp& prop) { CopyText(prop.szText, sizeof prop.szText, value.strText.c_str()); });
                 }}),
@@ -323,7 +334,7 @@ std::vector<Binding> MakeBindings()
         {ITEM_PROP_LARGEST, [](Doc& doc, Grid& grid) { SetGridItemNumber(grid, ITEM_PROP_LARGEST, doc.m_Props.m_Placement.nMostScale); },
                 [](Doc& doc, const Value& value) { doc.m_Props.m_Placement.nMostScale = std::clamp(value.nValue, 0, 100); ShowAgain(ITEM_PROP_LARGEST); }},
 
-        OfSelection({ITEM_KIND_NUMBER, [](Doc& doc, Grid& grid) { const CTwPropSkinEntry* pKind = doc.m_Props.GetCurrentKind(); SetGridItemNumber(grid, ITEM_KIND_NUMBER, pKind ? pKind->Line.nBufferIndex : Single(doc) ? Single(doc)->nTypeID : -1); }, showOnly}),
+        OfSelection({ITEM_KIND_NUMBER, [](Doc& doc, Grid& grid) { const CTwPropSkinEntry* pKind = doc.m_Props.GetCurrentKind(); SetGridItemNumber(grid, ITEM_KIND_NUMBER, pKind ? pKind->Line.nBufferIndex : doc.m_Props.GetSingle() ? doc.m_Props.GetSingle()->nTypeID : -1); }, showOnly}),
         PropKind(ITEM_KIND_SINGLE, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemBool(grid, ITEM_KIND_SINGLE, !kind.Line.bAroundStamp); },
                         [](CTwPropSkinEntry& kind, const Value& value) { kind.Line.bAroundStamp = !value.bValue; }),
         PropKind(ITEM_KIND_DISTANCE, [](const CTwPropSkinEntry& kind, Grid& grid) { SetGridItemFloat(grid, ITEM_KIND_DISTANCE, kind.Line.fSearchDistance); },

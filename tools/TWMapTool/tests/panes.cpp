@@ -624,6 +624,48 @@ TEST_F(MapToolPanes, WhatTheMapTakesItGivesBack)
     }
 }
 
+TEST_F(MapToolPanes, OnlyASelectedPropTakesNameAndSettings)
+{
+    GuiProgram& program = *m_pProgram;
+    program.Command(ID_MODE_PROP);
+    const struct
+    {
+        const char* szCase;
+        void (*pfnSelect)(TWPropManager& props);
+    } cases[] = {
+        {"nothing", [](TWPropManager&) {}},
+        {"grass",
+         [](TWPropManager& props) {
+             props.SelectKind(FIRST_BILLBOARD_TYPE);
+             Doc().PlaceBillboards({10000, 0, 10000});
+             props.SelectKind(-1);
+             props.SelectInRect(9000, 9000, 11000, 11000, true);
+             ASSERT_TRUE(props.GetSingle());
+         }},
+        {"a prop, while another is placed",
+         [](TWPropManager& props) {
+             props.ClearSelection();
+             props.Select(props.GetProps()[0].get());
+             props.SelectKind(1);
+         }},
+    };
+    const UINT items[] = {ITEM_PROP_KEEPS_HEIGHT, ITEM_PROP_ID, ITEM_PROP_NAME, ITEM_PROP_SETTING, ITEM_PROP_TEXT};
+    const auto isGrey = [pGrid = Grid(ID_PANE_PROPERTIES)](UINT nID) { return pGrid->FindItem(nID)->IsReadOnly(); };
+    for (const auto& c : cases)
+        program.Run([&] {
+            c.pfnSelect(Doc().m_Props);
+            Doc().OnPropSelectionChanged();
+            for (const UINT nID : items)
+                EXPECT_TRUE(isGrey(nID)) << c.szCase << ' ' << nID;
+        });
+
+    program.Command(ID_MODE_AREA);   // nothing is placed any more
+    program.Run([&] {
+        for (const UINT nID : items)
+            EXPECT_FALSE(isGrey(nID)) << nID;
+    });
+}
+
 TEST_F(MapToolPanes, FilesThatBattlesWouldMissAreRefused)
 {
     GuiProgram& program = *m_pProgram;
