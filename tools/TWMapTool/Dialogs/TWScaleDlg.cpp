@@ -70,6 +70,7 @@ void CTWScaleDlg::OnDefault()
     constexpr int nUsual = 50;
     for (const int i : {SCALE_X, SCALE_Y, SCALE_Z})
         m_nValues[i] = nUsual;
+    m_bDefault = true;
     UpdateData(false);
     ShowSliders();
 }

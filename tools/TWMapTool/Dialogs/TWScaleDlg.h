@@ -19,6 +19,7 @@ public:
         valueCount
     };
     int m_nValues[valueCount] = {};
+    bool m_bDefault = false;   // the user asked for the usual size, which may be the one that was shown
 
 private:
     void OnEditChange();

@@ -119,7 +119,7 @@ void CMapScaleItem::OnEditScale()
     const int nNewTurn = pValues[CTWScaleDlg::TURN];
     const int nNewSize = pValues[CTWScaleDlg::SCALE_X] << 16 | pValues[CTWScaleDlg::SCALE_Y] << 8 | pValues[CTWScaleDlg::SCALE_Z];
     const auto ifChanged = [](int nNew, int nOld) { return nNew == nOld ? std::nullopt : std::optional(nNew); };
-    CTWMapToolDoc::Get()->SetPropForm(ifChanged(nNewSize, nSize), ifChanged(nNewTurn, nTurn));
+    CTWMapToolDoc::Get()->SetPropForm(dialog.m_bDefault ? nNewSize : ifChanged(nNewSize, nSize), ifChanged(nNewTurn, nTurn));
     CMainFrame::Get()->RefreshPropertyItems({ITEM_PROP_SIZE, ITEM_PROP_TURN});
     CMainFrame::Get()->FocusEditView();
 }

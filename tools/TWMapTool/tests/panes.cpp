@@ -488,6 +488,12 @@ TEST_F(MapToolPanes, AllSelectedPropsChangeInOneStep)
     EXPECT_EQ(get(getSetting), std::pair(5, 5));
     program.Run([] { Doc().Undo(); });
     EXPECT_EQ(get(getSetting), std::pair(0, 0));
+
+    // The first has the usual size already.
+    program.Run([] { Doc().m_Props.GetSelection()[1]->SetScale(0x101010); });
+    program.Click(program.Child(OpenDialog(ITEM_PROP_SIZE, "Prop setting"), IDC_SCALE_DEFAULT), 5, 5);
+    program.Click(program.Child(program.Top("Prop setting"), IDOK), 5, 5);
+    EXPECT_EQ(get(getSize), std::pair(0x323232, 0x323232));
 }
 
 TEST_F(MapToolPanes, ANewPropShowsItsOwnTurn)
