@@ -10,9 +10,7 @@ constexpr UINT ID_GRID = 1001;
 
 bool CMapPropertyGrid::PreTranslateMessage(MSG* pMsg)
 {
-    const CXTPPropertyGridItem* pItem = GetSelectedItem();
-    const bool bTyping = pItem && !pItem->IsCategory() && !pItem->IsReadOnly() && pMsg->wParam != VK_ESCAPE;
-    const bool bForMap = pMsg->hwnd == m_hWnd && !bTyping && CTWMapEditView::TakePaneKey(*pMsg);
+    const bool bForMap = pMsg->hwnd == m_hWnd && pMsg->wParam == VK_ESCAPE && CTWMapEditView::TakePaneKey(*pMsg);
     if (!bForMap && !CXTPPropertyGrid::PreTranslateMessage(pMsg))
         return false;
     if (pMsg->wParam == VK_ESCAPE || pMsg->wParam == VK_RETURN)

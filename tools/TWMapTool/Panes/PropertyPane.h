@@ -3,7 +3,7 @@
 
 class CTWMapToolDoc;
 
-/// Return and Escape lead back to the map, which also has the keys of rows that take no text.
+/// Return and Escape lead back to the map.
 class CMapPropertyGrid : public CXTPPropertyGrid
 {
 public:

@@ -194,18 +194,6 @@ TEST_F(MapToolPanes, ModesHaveTheirLettersAlsoInTheLists)
     program.Key(VK_ESCAPE);
     program.Key('G');
     EXPECT_EQ(program.Run(getMode), MODE_PATH);
-    for (const bool bTitle : {false, true}) {   // rows that take no text
-        program.Command(ID_MODE_PROP);
-        const RECT row = program.Run([=] {
-            const CXTPPropertyGridItem* pItem = pGrid->FindItem(ITEM_PROP_HEIGHT);
-            pItem = bTitle ? pItem->GetParentItem() : pItem;
-            pGrid->EnsureVisible(pItem);
-            return pGrid->GetItemRect(pItem);
-        });
-        program.Click(pGrid->m_hWnd, row.right * 3 / 4, row.top + 5);
-        program.Key('G');
-        EXPECT_EQ(program.Run(getMode), MODE_PATH) << bTitle;
-    }
 
     program.Run([] { CMainFrame::Get()->ActivatePage(CTWMapToolView::PAGE_TRIGGER); });
     program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
