@@ -97,6 +97,8 @@ public:
         }
         if (!m_pButton && nMessage != WM_PAINT)
             return Behaviour::Process(nMessage, wParam, lParam);
+        if (nMessage == WM_SETFOCUS || nMessage == WM_KILLFOCUS)
+            ShowWhatReturnPresses(nMessage == WM_SETFOCUS);
         return QtControl::Process(nMessage, wParam, lParam);
     }
 
@@ -139,6 +141,19 @@ private:
     {
         const DWORD nType = m_Window.nStyle & BS_TYPEMASK;
         return nType == BS_CHECKBOX || nType == BS_AUTOCHECKBOX || nType == BS_3STATE || nType == BS_AUTO3STATE;
+    }
+
+    /// The push button that has the focus, else the dialog's own default button.
+    void ShowWhatReturnPresses(bool bFocused)
+    {
+        QPushButton* pPush = dynamic_cast<QPushButton*>(m_pButton);
+        if (!pPush || !(Process(WM_GETDLGCODE, 0, 0) & (DLGC_PUSH | DLGC_DEFPUSH)))
+            return;
+        const HWND hDialog = GetParent(GetHandle());
+        const ButtonControl* pOwn = FindBehaviour<ButtonControl>(GetDlgItem(hDialog, GetDefaultButton(hDialog)));
+        pPush->setDefault(bFocused);
+        if (QPushButton* pDefault = pOwn ? dynamic_cast<QPushButton*>(pOwn->m_pButton) : nullptr)
+            pDefault->setDefault(!bFocused || pDefault == pPush);
     }
 
     /// This one on, the others of its group off. A group begins with WS_GROUP.

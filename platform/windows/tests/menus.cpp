@@ -1,9 +1,11 @@
 #include "program.h"
+#include "qtwindow.h"
 
 #include <QApplication>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QScreen>
 #include <QTimer>
 #include <filesystem>
@@ -138,7 +140,13 @@ TEST(Dialog, KeysMoveAndPress)
     EXPECT_EQ(program.Run([] { return GetWindowText(GetFocus()); }), "새 이름");
     program.Key(VK_TAB, MK_SHIFT);
     EXPECT_EQ(focus(), IDCANCEL) << "around the end";
+    const auto framed = [&](int nID) {
+        const HWND hButton = program.Child(program.Top("모든 컨트롤"), nID);
+        return program.Run([=] { return dynamic_cast<QPushButton*>(GetWidget(hButton))->isDefault(); });
+    };
+    EXPECT_TRUE(framed(IDCANCEL) && !framed(IDOK)) << "what Return presses";
     program.Key(VK_TAB);
+    EXPECT_TRUE(framed(IDOK) && !framed(IDCANCEL));
     program.Key(VK_RETURN);
     EXPECT_TRUE(program.WaitFor([&] { return nResult == IDOK; }));
     EXPECT_EQ(program.Run([] { return GetActiveWindow(); }), hMain);
