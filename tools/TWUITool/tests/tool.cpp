@@ -1150,8 +1150,9 @@ TEST_F(UiTool, AKeyInTheMidstOfADragEndsIt)
 TEST_F(UiTool, SaveMakesTheHeadersThatAreMissing)
 {
     Start();
-    ASSERT_EQ(Read("Menu\\TwUiUVID.h"), "");
-    m_pProgram->Command(ID_FILE_SAVE);   // nothing was changed
+    for (const char* szHeader : {"Menu\\TwUiUVID.h", "text\\TwUiFontAttrID.h", "text\\DefaultTextTableDefine.h"})
+        DeleteFileA(GetPath(szHeader).c_str());   // the start folder has them once somebody saved there
+    m_pProgram->Command(ID_FILE_SAVE);            // nothing was changed
     EXPECT_NE(Read("Menu\\TwUiUVID.h").find("#define UV_"), CString::npos);
     EXPECT_NE(Read("text\\TwUiFontAttrID.h").find("#define FA_TITLE "), CString::npos);
     EXPECT_NE(Read("text\\DefaultTextTableDefine.h").find("#define TXT_GAME "), CString::npos);
