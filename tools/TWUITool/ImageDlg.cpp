@@ -35,7 +35,9 @@ bool CImageDlg::OnInitDialog()
     m_List.InsertColumn(0, "Index", LVCFMT_RIGHT, 70);
     m_List.InsertColumn(1, "ID", LVCFMT_LEFT, 200);
     OnFind();
-    return CDialog::OnInitDialog();
+    CDialog::OnInitDialog();
+    GetDlgItem(IDC_FIND)->SetFocus();
+    return false;
 }
 
 void CImageDlg::OnFind()
