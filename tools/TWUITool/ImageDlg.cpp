@@ -48,7 +48,7 @@ void CImageDlg::OnFind()
     for (int i = 0; g_UiUV.GetTextureIDByIndex(i) != -1; ++i) {
         for (const TwUiUV& uv : *g_UiUV.GetUVList(g_UiUV.GetTextureIDByIndex(i))) {
             const CString strID = std::to_string(uv.nID);
-            if (!ContainsText(bByID ? strID : uv.Name, strFind))
+            if (!ContainsText(bByID ? strID : uv.Name, strFind, true))
                 continue;
             const int nRow = m_List.InsertItem(m_List.GetItemCount(), strID.c_str(), -1, uv.nID);
             m_List.SetItemText(nRow, 1, uv.Name.c_str());

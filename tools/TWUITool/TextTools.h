@@ -6,5 +6,5 @@ CString FromLanguageText(const char* szText);
 /// What the language cannot write becomes "?".
 CString ToLanguageText(const CString& strText);
 
-/// By whole characters; letter case counts.
-bool ContainsText(const CString& strText, const CString& strFind);
+/// By whole characters.
+bool ContainsText(const CString& strText, const CString& strFind, bool bAnyCase = false);

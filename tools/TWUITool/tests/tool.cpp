@@ -1271,7 +1271,7 @@ TEST_F(UiTool, ChoosesThePieceThatIsMarked)
              m_pProgram->Key(VK_DOWN);
          },
          "UV_BUTTON_DISABLED"},
-        {"a search", [&](HWND) { m_pProgram->Type("SLIDER"); }, "UV_SLIDER_BASE"},
+        {"a search", [&](HWND) { m_pProgram->Type("slider"); }, "UV_SLIDER_BASE"},
     };
     for (const auto& c : cases) {
         Select({"TitleButton1"});
