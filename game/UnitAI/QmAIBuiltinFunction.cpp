@@ -278,7 +278,10 @@ class BattleMelee : public CQmAIBuiltinFunction
             return false;
         }
         if (!HasFreeWay(enemy)) {
-            const vector2 here = subject.GetPositionXZ(), next = World().GetNextPlace(here, place);
+            const vector2 here = subject.GetPositionXZ();
+            if (GetDistance(here, place) < MARGIN)
+                place = there;   // the corner of a wall is still before him
+            const vector2 next = World().GetNextPlace(here, place);
             place = next.x == here.x && next.y == here.y ? GetWayTo(subject, place) : next;
         }
         const bool bFar = fDistance > float(Argument(ENGAGE_RADIUS)) / 2;

@@ -778,6 +778,24 @@ TEST_F(Throng, MenGoRoundTheCornerOfACrate)
     EXPECT_LT(raider.m_nHP, raider.m_nMaxHP);
 }
 
+/// From the place beside the hero that he goes to, the corner may still be in the way of his blows.
+TEST_F(Throng, AManStrikesAHeroWhoStandsBehindTheCornerOfACrate)
+{
+    m_TroopAI = "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE 40000 Fight: TAI_KEEP AIDefEnd";
+    m_Map.m_vecAttrCell[size_t(121) * m_Map.m_nAttrWidth + 121] = GROUND_BLOCKED;
+    AddMan("Raider", RAIDER, ENEMIES, 11860, 12400).nTroopAI = 1;
+    Start();
+    CQmGameObject &hero = *ToUnit(World().GetPlayerHandle(0)), &raider = *ToUnit(Troop("Raider").GetUnit(0));
+    hero.m_nHP = hero.m_nMaxHP = 1000000;
+    for (const vector2& place : {vector2(12123, 12074), vector2(12175, 12050)}) {
+        hero.PlaceOnWorld(place.x, place.y);
+        raider.PlaceOnWorld(11860, 12400);
+        const int nHealth = hero.m_nHP;
+        Run(60 * 25);
+        EXPECT_LT(hero.m_nHP, nHealth) << place.x;
+    }
+}
+
 /// The gap between two tents is too narrow for the navigation mesh, which led round them in turn to the left and to the right.
 TEST_F(Throng, MenReachAHeroBetweenTwoTents)
 {
