@@ -10,7 +10,8 @@ constexpr UINT ID_GRID = 1001;
 
 bool CMapPropertyGrid::PreTranslateMessage(MSG* pMsg)
 {
-    const bool bForMap = pMsg->hwnd == m_hWnd && pMsg->wParam == VK_ESCAPE && CTWMapEditView::TakePaneKey(*pMsg);
+    const bool bOnTitle = GetSelectedItem() && GetSelectedItem()->IsCategory();
+    const bool bForMap = pMsg->hwnd == m_hWnd && (bOnTitle || pMsg->wParam == VK_ESCAPE) && CTWMapEditView::TakePaneKey(*pMsg);
     if (!bForMap && !CXTPPropertyGrid::PreTranslateMessage(pMsg))
         return false;
     if (pMsg->wParam == VK_ESCAPE || pMsg->wParam == VK_RETURN)

@@ -3,7 +3,7 @@
 
 class CTWMapToolDoc;
 
-/// Return and Escape lead back to the map.
+/// Return and Escape lead back to the map, which also has the keys that are pressed on a group's title.
 class CMapPropertyGrid : public CXTPPropertyGrid
 {
 public:

@@ -194,6 +194,14 @@ TEST_F(MapToolPanes, ModesHaveTheirLettersAlsoInTheLists)
     program.Key(VK_ESCAPE);
     program.Key('G');
     EXPECT_EQ(program.Run(getMode), MODE_PATH);
+    program.Command(ID_MODE_PROP);
+    const RECT title = program.Run([=] {
+        pGrid->EnsureVisible(pGrid->FindItem(ITEM_PROP_COUNT)->GetParentItem());
+        return pGrid->GetItemRect(pGrid->FindItem(ITEM_PROP_COUNT)->GetParentItem());
+    });
+    program.Click(pGrid->m_hWnd, title.right / 2, title.top + 5);
+    program.Key('G');
+    EXPECT_EQ(program.Run(getMode), MODE_PATH);
 
     program.Run([] { CMainFrame::Get()->ActivatePage(CTWMapToolView::PAGE_TRIGGER); });
     program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
