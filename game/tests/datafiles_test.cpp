@@ -18,7 +18,8 @@ protected:
         GetCurrentDirectoryA(MAX_PATH, szDirectory);
         m_OldDirectory = szDirectory;
         LinkFiles(RUN_DIR "/data", Linux("data"));
-        std::filesystem::remove(Linux("data/prop/Crate_BR.bin"));   // its compiled form, which a game left there
+        for (const char* szCompiled : {"data/Menu/TwUiClassID.txtb", "data/prop/Crate_BR.bin"})   // which a game left there
+            std::filesystem::remove(Linux(szCompiled));
         SetCurrentDirectoryA(ToDrivePath(m_Folder).c_str());
         TwResetAsserts();
     }
