@@ -115,12 +115,13 @@ void CMapScaleItem::OnEditScale()
     pValues[CTWScaleDlg::SCALE_X] = nSize >> 16 & 255;
     pValues[CTWScaleDlg::SCALE_Y] = nSize >> 8 & 255;
     pValues[CTWScaleDlg::SCALE_Z] = nSize & 255;
-    if (dialog.DoModal() != IDOK)
+    const bool bTaken = dialog.DoModal() == IDOK;
+    CMainFrame::Get()->FocusEditView();
+    if (!bTaken)
         return;
     const int nNewTurn = pValues[CTWScaleDlg::TURN];
     const int nNewSize = pValues[CTWScaleDlg::SCALE_X] << 16 | pValues[CTWScaleDlg::SCALE_Y] << 8 | pValues[CTWScaleDlg::SCALE_Z];
     const auto ifChanged = [](int nNew, int nOld) { return nNew == nOld ? std::nullopt : std::optional(nNew); };
     CTWMapToolDoc::Get()->SetPropForm(dialog.m_bDefault ? nNewSize : ifChanged(nNewSize, nSize), ifChanged(nNewTurn, nTurn));
     CMainFrame::Get()->RefreshPropertyItems({ITEM_PROP_SIZE, ITEM_PROP_TURN});
-    CMainFrame::Get()->FocusEditView();
 }

@@ -502,6 +502,10 @@ TEST_F(MapToolPanes, AllSelectedPropsChangeInOneStep)
     program.Click(program.Child(OpenDialog(ITEM_PROP_SIZE, "Prop setting"), IDC_SCALE_DEFAULT), 5, 5);
     program.Click(program.Child(program.Top("Prop setting"), IDOK), 5, 5);
     EXPECT_EQ(get(getSize), std::pair(0x323232, 0x323232));
+
+    program.Click(program.Child(OpenDialog(ITEM_PROP_SIZE, "Prop setting"), IDCANCEL), 5, 5);
+    program.Key('A');   // for the map again
+    EXPECT_EQ(program.Run([] { return Doc().FindView<CTWMapEditView>()->GetMode(); }), MODE_AREA);
 }
 
 TEST_F(MapToolPanes, ANewPropShowsItsOwnTurn)
