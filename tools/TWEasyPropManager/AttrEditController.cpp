@@ -1,18 +1,16 @@
 #include "AttrEditController.h"
 #include "DragLoop.h"
-#include "MapPick.h"
+#include "GroundCamera.h"
 #include "TWEasyPropManagerDoc.h"
-#include "ViewCamera.h"
 #include <algorithm>
 #include <cstdlib>
 #include <utility>
 
-constexpr float LOWEST_VIEW = 50;   // over the ground
-
 /// What is dragged stays about under the mouse, and large props are soon seen whole.
-static CViewCamera GetMoves(const CTwCross& camera)
+static CGroundCamera GetMoves(const CTwCross& camera)
 {
-    CViewCamera moves;
+    constexpr float fLowest = 50;
+    CGroundCamera moves(fLowest);
     moves.m_fSpeed = std::max(camera.m_Position.y, 300.0f) / 6000;
     moves.m_bSlides = false;
     moves.m_nBothButtons = CViewCamera::BOTH_TURN;
@@ -22,19 +20,13 @@ static CViewCamera GetMoves(const CTwCross& camera)
 bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
 {
     CPropPreview& preview = m_pDoc->GetPreview();
-    CTwCross& camera = preview.m_Camera;
-    const D3DXVECTOR4 vBefore = camera.m_Position;
-    const CViewCamera::Changed changed = GetMoves(camera).OnMouseMove(camera, preview.m_Light, nFlags, delta);
-    KeepOverGround(camera, vBefore, LOWEST_VIEW);
-    return changed != CViewCamera::NOTHING;
+    return GetMoves(preview.m_Camera).OnMouseMove(preview.m_Camera, preview.m_Light, nFlags, delta) != CViewCamera::NOTHING;
 }
 
 bool CViewController::OnMouseWheel(UINT nFlags, int nDelta)
 {
     CTwCross& camera = m_pDoc->GetPreview().m_Camera;
-    const D3DXVECTOR4 vBefore = camera.m_Position;
     GetMoves(camera).OnMouseWheel(camera, nFlags, nDelta);
-    StopAtGround(camera, vBefore, LOWEST_VIEW);
     return true;
 }
 

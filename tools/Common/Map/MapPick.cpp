@@ -1,7 +1,5 @@
 #include "MapPick.h"
 #include "twcamera.h"
-#include "twcross.h"
-#include "twkernel.h"
 #include <algorithm>
 
 TwPickRay GetPickRay(const CTwCamera& camera, POINT point, SIZE view)
@@ -25,26 +23,4 @@ bool ProjectToView(const CTwCamera& camera, const D3DXVECTOR3& place, SIZE view,
         return false;
     point = {LONG((v.x / v.w + 1) * float(view.cx) / 2), LONG((1 - v.y / v.w) * float(view.cy) / 2)};
     return true;
-}
-
-static float GetLowest(const D3DXVECTOR4& v, float fLowest) { return Kernel().GetWorldHeightAt(v.x, v.z) + fLowest; }
-
-void KeepOverGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest)
-{
-    if (vBefore.y >= GetLowest(vBefore, fLowest))
-        camera.m_Position.y = std::max(camera.m_Position.y, GetLowest(camera.m_Position, fLowest));
-}
-
-void StopAtGround(CTwCross& camera, const D3DXVECTOR4& vBefore, float fLowest)
-{
-    constexpr int nParts = 64;
-    const auto isAbove = [=](const D3DXVECTOR4& v) { return v.y >= GetLowest(v, fLowest); };
-    if (!isAbove(vBefore))
-        return;
-    const D3DXVECTOR4 vStep = camera.m_Position - vBefore;
-    for (int i = 1; i <= nParts; ++i)
-        if (!isAbove(vBefore + vStep * (float(i) / nParts))) {
-            camera.m_Position = vBefore + vStep * (float(i - 1) / nParts);
-            return;
-        }
 }

@@ -1,9 +1,8 @@
 #include "EditMode.h"
 #include "DragLoop.h"
+#include "GroundCamera.h"
 #include "MainFrm.h"
-#include "MapPick.h"
 #include "TWMapEditView.h"
-#include "ViewCamera.h"
 #include "resource.h"
 #include <algorithm>
 #include <cstdlib>
@@ -28,12 +27,9 @@ constexpr float LOWEST_VIEW = 300;   // over the ground
 
 bool CTwEditMode::MoveCamera(UINT nFlags, POINT delta)
 {
-    CViewCamera moves;
+    CGroundCamera moves(LOWEST_VIEW);
     moves.m_fSpeed = GetCameraSpeed(m_Doc.m_Scene);
-    CTwCross& camera = m_Doc.m_Scene.m_Camera;
-    const D3DXVECTOR4 vBefore = camera.m_Position;
-    const CViewCamera::Changed changed = moves.OnMouseMove(camera, m_Doc.m_Map.m_Light, nFlags, delta);
-    KeepOverGround(camera, vBefore, LOWEST_VIEW);
+    const CViewCamera::Changed changed = moves.OnMouseMove(m_Doc.m_Scene.m_Camera, m_Doc.m_Map.m_Light, nFlags, delta);
     if (changed == CViewCamera::LIGHT) {
         m_Doc.SetModifiedFlag();
         CMainFrame::Get()->RefreshPropertyItem(ITEMS_OF_LIGHT_DIRECTION);
@@ -43,12 +39,9 @@ bool CTwEditMode::MoveCamera(UINT nFlags, POINT delta)
 
 bool CTwEditMode::OnMouseWheel(UINT nFlags, int nDelta)
 {
-    CViewCamera moves;
+    CGroundCamera moves(LOWEST_VIEW);
     moves.m_fSpeed = GetCameraSpeed(m_Doc.m_Scene);
-    CTwCross& camera = m_Doc.m_Scene.m_Camera;
-    const D3DXVECTOR4 vBefore = camera.m_Position;
-    moves.OnMouseWheel(camera, nFlags, nDelta);
-    StopAtGround(camera, vBefore, LOWEST_VIEW);
+    moves.OnMouseWheel(m_Doc.m_Scene.m_Camera, nFlags, nDelta);
     return true;
 }
 

@@ -1,10 +1,10 @@
 #include "ViewController.h"
 #include "DragLoop.h"
+#include "GroundCamera.h"
 #include "MainFrm.h"
 #include "MapPick.h"
 #include "TWRealtimeMovieToolDoc.h"
 #include "TWRealtimeMovieToolView.h"
-#include "ViewCamera.h"
 #include "intbox3frustum.h"
 #include "twcamera.h"
 #include "twobject.h"
@@ -27,16 +27,13 @@ bool CViewController::RemoveSelected(int nKind)
 bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
 {
     CMovieScene& scene = Doc().m_Scene;
-    CViewCamera moves;
+    CGroundCamera moves(LOWEST_VIEW);
     moves.m_fSpeed = scene.GetCameraSpeed();
     moves.m_nBothButtons = CViewCamera::BOTH_ROLL;
     const MovieEntity& selection = Doc().GetSelection();
     CRMLight* const pLight = selection.nKind == ENTITY_LIGHT ? Doc().m_Bridge.GetMovie()->FindLight(selection.strName.c_str()) : nullptr;
     CTwCross& light = pLight ? pLight->Frame : scene.m_Light;   // a playing movie may show another one
-    CTwCross& camera = scene.m_View.Frame;
-    const D3DXVECTOR4 vBefore = camera.m_Position;
-    const CViewCamera::Changed changed = moves.OnMouseMove(camera, light, nFlags, delta);
-    KeepOverGround(camera, vBefore, LOWEST_VIEW);
+    const CViewCamera::Changed changed = moves.OnMouseMove(scene.m_View.Frame, light, nFlags, delta);
     if (changed == CViewCamera::LIGHT) {
         scene.m_Light = light;
         if (pLight) {
@@ -55,13 +52,10 @@ bool CViewController::OnMouseMove(UINT nFlags, POINT delta)
 
 bool CViewController::OnMouseWheel(UINT nFlags, int nDelta)
 {
-    CViewCamera moves;
+    CGroundCamera moves(LOWEST_VIEW);
     moves.m_fSpeed = Doc().m_Scene.GetCameraSpeed();
     moves.m_fShiftWheel = 0.2f;
-    CTwCross& camera = Doc().m_Scene.m_View.Frame;
-    const D3DXVECTOR4 vBefore = camera.m_Position;
-    moves.OnMouseWheel(camera, nFlags, nDelta);
-    StopAtGround(camera, vBefore, LOWEST_VIEW);
+    moves.OnMouseWheel(Doc().m_Scene.m_View.Frame, nFlags, nDelta);
     Doc().m_Scene.ShowStatus();
     return true;
 }
