@@ -93,6 +93,14 @@ static int ToWhole(UINT nID, const CString& strValue)
     return nID == PROPERTY_OBJECT_YAW ? nValue % 1024 : nValue;
 }
 
+/// Tells why what was entered does not count, and shows the old value again.
+static bool Refuse(const CString& strReason)
+{
+    AfxMessageBox(strReason.c_str(), MB_ICONWARNING);
+    CMainFrame::Get()->m_Property.Refresh();
+    return false;
+}
+
 /// A movie names its files by where they lie in the data folder, and its map by its name alone.
 bool CTWRealtimeMovieToolDoc::CheckFolder(const CString& strPath, UINT nID)
 {
@@ -106,9 +114,7 @@ bool CTWRealtimeMovieToolDoc::CheckFolder(const CString& strPath, UINT nID)
         return true;
     const CString strHelp = bInside ? "Its name, and that of its folder, may have " + std::to_string(nLongest) + " letters each."
                                     : "Copy it into its folder first:\n" + strData;
-    AfxMessageBox((strPath + "\nThe movie would not find this file again. " + strHelp).c_str(), MB_ICONWARNING);
-    CMainFrame::Get()->m_Property.Refresh();
-    return false;
+    return Refuse(strPath + "\nThe movie would not find this file again. " + strHelp);
 }
 
 /// The movie would cut what is longer, and no longer find what it names.
@@ -116,12 +122,8 @@ bool CTWRealtimeMovieToolDoc::CheckLength(const CString& strName, int nLongest)
 {
     if (!nLongest || int(strName.size()) <= nLongest)
         return true;
-    AfxMessageBox(("'" + strName + "'\nA movie holds names of " + std::to_string(nLongest) + " letters, or " +
-                   std::to_string(nLongest / 2) + " Korean ones.")
-                      .c_str(),
-                  MB_ICONWARNING);
-    CMainFrame::Get()->m_Property.Refresh();
-    return false;
+    return Refuse("'" + strName + "'\nA movie holds names of " + std::to_string(nLongest) + " letters, or " + std::to_string(nLongest / 2) +
+                  " Korean ones.");
 }
 
 /// Whether an object is the carrier itself, hangs on it, or on what hangs on it.
@@ -180,22 +182,16 @@ bool CTWRealtimeMovieToolDoc::ApplyProperty(const MovieEntity& entity, UINT nID,
             return ApplyObjectPart(*pObject, nID, strValue, strPath);
         const CRMObject* pLinked =
             nID >= PROPERTY_LINKED_OBJECT && nID < PROPERTY_LINK_BONE ? m_Bridge.GetMovie()->FindObject(strValue.c_str()) : nullptr;
-        if (pLinked && IsCarriedBy(*pLinked, *pObject)) {
-            AfxMessageBox((entity.strName + " cannot carry " + strValue + '.').c_str(), MB_ICONWARNING);
-            CMainFrame::Get()->m_Property.Refresh();
-            return false;
-        }
+        if (pLinked && IsCarriedBy(*pLinked, *pObject))
+            return Refuse(entity.strName + " cannot carry " + strValue + '.');
         if (pLinked)
             TakeFromCarriers(*pLinked);
         if (nID == PROPERTY_SKIN || nID == PROPERTY_ANIMATION)
             return ApplyModelFile(*pObject, nID, strValue, strPath);
     }
     const CRMCamera* pFilming = nID == PROPERTY_CAMERA_FILE ? m_Bridge.GetMovie()->FindCamera(entity.strName.c_str()) : nullptr;
-    if (pFilming && !strValue.empty() && !IsCameraFile(*pFilming, strValue, strPath)) {
-        AfxMessageBox((strValue + "\nThe file is missing or damaged. The camera keeps what it has.").c_str(), MB_ICONWARNING);
-        CMainFrame::Get()->m_Property.Refresh();
-        return false;
-    }
+    if (pFilming && !strValue.empty() && !IsCameraFile(*pFilming, strValue, strPath))
+        return Refuse(strValue + "\nThe file is missing or damaged. The camera keeps what it has.");
     CRMEffect* pEffect = entity.nKind == ENTITY_EFFECT ? m_Bridge.GetMovie()->FindEffect(entity.strName.c_str()) : nullptr;
     if (pEffect && nID == PROPERTY_EFFECT_TARGET) {
         if (pEffect->nType == RM_EVENT_SOUND_VOLUME) {
@@ -431,20 +427,14 @@ bool CTWRealtimeMovieToolDoc::ApplyModelFile(CRMObject& object, UINT nID, const 
         const int nSlot = !bExists ? -1 : bSkin ? m_pKernel->ShareSkin(strFile.c_str()) : m_pKernel->LoadAni(-1, strFile.c_str(), false);
         if (!bNone && nSlot < 0) {
             TwClearAssertText();   // the next lines tell it
-            AfxMessageBox((strFile + "\nThe file is missing or damaged. The object keeps what it has.").c_str(), MB_ICONWARNING);
-            CMainFrame::Get()->m_Property.Refresh();
-            return false;
+            return Refuse(strFile + "\nThe file is missing or damaged. The object keeps what it has.");
         }
-        if (const CString strOthers = ReportOtherFiles(); !strOthers.empty()) {
-            bSkin ? m_pKernel->ReleaseSkin(nSlot) : m_pKernel->ReleaseAni(nSlot);
-            AfxMessageBox(strOthers.c_str(), MB_ICONWARNING);
-            CMainFrame::Get()->m_Property.Refresh();
-            return false;
-        }
-        name = strValue.c_str();
-        folder = strFolder.c_str();
         if (nSlot >= 0)
             bSkin ? m_pKernel->ReleaseSkin(nSlot) : m_pKernel->ReleaseAni(nSlot);
+        if (const CString strOthers = ReportOtherFiles(); !strOthers.empty())
+            return Refuse(strOthers);
+        name = strValue.c_str();
+        folder = strFolder.c_str();
     }
     ReloadActors(object);
     OnMovieChanged();
