@@ -319,7 +319,7 @@ private:
         bool operator==(const ViewRange&) const = default;
     };
     /// Who carries an object in the hand, and on which bone; null: nobody.
-    const CRMObject* FindCarrier(const CRMObject& object, const char** pszBone = nullptr) const;
+    CRMObject* FindCarrier(const CRMObject& object, const char** pszBone = nullptr) const;
     const CRMEffect* FindDrop(const CRMObject& object, int nFrame) const;   // null: it is where it belongs
     D3DXMATRIX GetPlaceAt(const CRMObject& object, int nFrame) const;
     void PoseObject(CRMObject& object, int nFrame) const;

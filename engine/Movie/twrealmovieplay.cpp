@@ -102,9 +102,9 @@ void CTwRealMovie::ShowFog(const CRMEffect* pFog)
 
 // What is dropped
 
-const CRMObject* CTwRealMovie::FindCarrier(const CRMObject& object, const char** pszBone) const
+CRMObject* CTwRealMovie::FindCarrier(const CRMObject& object, const char** pszBone) const
 {
-    const CRMObject* pCarrier = nullptr;
+    CRMObject* pCarrier = nullptr;
     for (const auto& [name, pObject] : m_Objects)
         for (int i = 0; i < CRMObject::LINK_COUNT; ++i) {
             const CTwAniObject* const pModel = strcmp(pObject->LinkedObjects[i], object.Name) == 0 ? pObject->GetAniObject() : nullptr;
@@ -137,10 +137,10 @@ D3DXMATRIX CTwRealMovie::GetPlaceAt(const CRMObject& object, int nFrame) const
         if (const CRMEffect* const pDrop = FindDrop(*pObject, nFrame))
             nFrame = pDrop->nStartFrame;   // since then it lies there
         const char* szBone = nullptr;
-        const CRMObject* const pCarrier = FindCarrier(*pObject, &szBone);
+        CRMObject* const pCarrier = FindCarrier(*pObject, &szBone);
         if (!pCarrier)
             break;
-        PoseObject(*FindObject(pCarrier->Name), nFrame);
+        PoseObject(*pCarrier, nFrame);
         place *= *reinterpret_cast<const D3DXMATRIX*>(
             Kernel().SendObjectMessage(pCarrier->GetHandle(), ANIMSG_GET_BONE_MATRIX_BY_NAME, reinterpret_cast<intptr_t>(szBone)));
         pObject = pCarrier;
@@ -164,8 +164,8 @@ void CTwRealMovie::ShowDrops(int nFrame)
         }
         pObject->Drop(nullptr);
         const char* szBone = nullptr;
-        if (const CRMObject* const pCarrier = FindCarrier(*pObject, &szBone))
-            FindObject(pCarrier->Name)->LinkObject(*pObject, szBone);
+        if (CRMObject* const pCarrier = FindCarrier(*pObject, &szBone))
+            pCarrier->LinkObject(*pObject, szBone);
     }
     if (bChanged)
         Kernel().ProcessPreCommands();   // in this picture already
