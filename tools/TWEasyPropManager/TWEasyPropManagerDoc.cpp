@@ -3,7 +3,6 @@
 #include "PathSetDlg.h"
 #include "TWAttrEditView.h"
 #include "TWFileManager.h"
-#include "TWMapReport.h"
 #include "TWPropInfoFormView.h"
 #include "TWPropInfoListView.h"
 #include "TWPropManTreeCtrl.h"
@@ -114,14 +113,12 @@ void CTWEasyPropManagerDoc::ReleaseBufferIndex(int nBufferIndex)
 static std::map<CString, std::vector<int>> ReadMaps(const CString& strStartFolder)
 {
     const CString strFolder = strStartFolder + "\\data\\map\\";
-    const auto pfnReport = std::exchange(g_pfnMapReport, [](const char*) {});   // a map that cannot be read uses nothing
     std::map<CString, std::vector<int>> maps;
     for (const CString& strName : FindFileNames(strFolder + "*.twmap")) {
         TWFileManager map;
-        if (map.LoadMap((strFolder + strName).c_str()))
+        if (map.LoadMap((strFolder + strName).c_str()))   // one that cannot be read uses nothing
             maps.emplace(strName, std::move(map.m_vecUsedType));
     }
-    g_pfnMapReport = pfnReport;
     return maps;
 }
 
