@@ -379,22 +379,28 @@ static void AddReferences(LayoutReference kind, TwUiWindow& window, std::vector<
     }
 }
 
+static std::vector<TwUiWindow*> WithChildren(const auto& layers)
+{
+    std::vector<TwUiWindow*> windows;
+    for (const auto& pLayer : layers) {
+        windows.push_back(&*pLayer);
+        windows.insert(windows.end(), pLayer->m_children.begin(), pLayer->m_children.end());
+    }
+    return windows;
+}
+
 std::vector<int*> CTwUiToolDoc::GetReferences(LayoutReference kind)
 {
     std::vector<int*> numbers;
-    const auto add = [&](TwUiWindow& window) {
-        AddReferences(kind, window, numbers);
-        for (TwUiWindow* pChild : window.m_children)
-            AddReferences(kind, *pChild, numbers);
+    const auto add = [&](const auto& layers) {
+        for (TwUiWindow* pWindow : WithChildren(layers))
+            AddReferences(kind, *pWindow, numbers);
     };
-    for (TwUiWindow* pWindow : GetSystem().m_windows)
-        add(*pWindow);
-    for (const WindowCopy& pCopy : m_Clipboard)
-        add(*pCopy);
-    for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
-        for (UndoSnapshot& snapshot : *pStack)
-            for (const WindowCopy& pCopy : snapshot.windows)
-                add(*pCopy);
+    add(GetSystem().m_windows);
+    add(m_Clipboard);
+    for (const std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
+        for (const UndoSnapshot& snapshot : *pStack)
+            add(snapshot.windows);
     return numbers;
 }
 
@@ -404,22 +410,15 @@ void CTwUiToolDoc::RenumberClasses(const std::map<int, int>& moved)
         if (const auto found = moved.find(hClass); found != moved.end())
             hClass = found->second;
     };
-    const auto renumberTree = [&](TwUiWindow& window) {
-        renumber(window.m_hClass);
-        for (TwUiWindow* pChild : window.m_children)
-            renumber(pChild->m_hClass);
-    };
     for (std::vector<UndoSnapshot>* pStack : {&m_UndoStack, &m_RedoStack})
         for (UndoSnapshot& snapshot : *pStack) {
             snapshot.classes.Renumber(moved);
-            for (const WindowCopy& pCopy : snapshot.windows)
-                renumberTree(*pCopy);
+            for (TwUiWindow* pWindow : WithChildren(snapshot.windows))
+                renumber(pWindow->m_hClass);
         }
-    for (TwUiWindow* pWindow : GetSystem().m_windows) {
-        renumberTree(*pWindow);
+    for (TwUiWindow* pWindow : WithChildren(GetSystem().m_windows)) {
+        renumber(pWindow->m_hClass);
         CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_SELECT, 1, pWindow->GetHWnd());   // the name may be new, too
-        for (const TwUiWindow* pChild : pWindow->m_children)
-            CMainFrame::SendToPane(ID_PANE_SCENE_LIST, UWM_SCENE_SELECT, 1, pChild->GetHWnd());
     }
     if (!moved.empty())
         CTwUiToolView::NotifySelection();
@@ -484,23 +483,13 @@ TwUiWindow* CTwUiToolDoc::RecreateWindow(const TwUiWindow& copy, TwUiWindow* pPa
     return pWindow;
 }
 
-static std::vector<TwUiWindow*> GetAllWindows()
-{
-    std::vector<TwUiWindow*> windows;
-    for (TwUiWindow* pWindow : GetSystem().m_windows) {
-        windows.push_back(pWindow);
-        windows.insert(windows.end(), pWindow->m_children.begin(), pWindow->m_children.end());
-    }
-    return windows;
-}
-
 /// What comes back is selected; otherwise the selection stays, or moves to the layer of what goes.
 void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
 {
     TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
     const int hFocus = pFocus ? pFocus->m_hClass : 0, hLayer = pFocus ? GetLayerOf(pFocus)->m_hClass : 0;
     std::map<int, bool> before;   // classes, and whether they were selected
-    for (TwUiWindow* pWindow : GetAllWindows()) {
+    for (TwUiWindow* pWindow : WithChildren(GetSystem().m_windows)) {
         before[pWindow->m_hClass] = GetSystem().IsSelected(pWindow);
         g_UiClassID.Remove(pWindow->m_hClass);
     }
@@ -513,7 +502,7 @@ void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
             RecreateWindow(*pChild, pLayer);
     }
     std::vector<TwUiWindow*> back, kept;
-    for (TwUiWindow* pWindow : GetAllWindows()) {
+    for (TwUiWindow* pWindow : WithChildren(GetSystem().m_windows)) {
         const auto found = before.find(pWindow->m_hClass);
         if (found == before.end())
             back.push_back(pWindow);

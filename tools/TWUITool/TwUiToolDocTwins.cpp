@@ -58,12 +58,7 @@ void CTwUiToolDoc::PartScenes()
     for (const auto& [nID, twins] : scenes) {
         if (twins.size() == 1 || !m_AskedScenes.insert(nID).second)
             continue;
-        const auto describe = [](const auto& scene) {
-            CString strText = scene.first;
-            for (const CString& strLayout : scene.second)
-                strText += '\n' + strLayout;
-            return strText;
-        };
+        const auto describe = [](const auto& scene) { return scene.first + ListLines(scene.second); };
         const auto first = twins.begin(), second = std::next(first);
         char szNumber[16];
         snprintf(szNumber, sizeof szNumber, "0x%X", unsigned(nID));   // as their properties show it

@@ -151,10 +151,7 @@ bool TwUiClassIDManager::AddClassInfo(int nID, int nType, const char* szName)
 
 void TwUiClassIDManager::MakeUniqueName(char* szName) const
 {
-    std::string name = szName;
-    for (int n = 1; HasName(name.c_str()); ++n)
-        name = szName + ('_' + std::to_string(n));
-    std::strcpy(szName, name.c_str());
+    std::strcpy(szName, TwUiMakeFreeName(szName, [this](const char* sz) { return HasName(sz); }).c_str());
 }
 
 bool TwUiClassIDManager::HasName(const char* szName) const
