@@ -21,7 +21,7 @@ private:
     int m_nDisplayTime = 0;   // counts down every sixth update; 0: the speaker leaves
     int m_nText = -1;         // of the table, in the language that is spoken when it is drawn
     int m_nX = 0, m_nY = 0, m_nWidth = 0, m_nHeight = 0;
-    int m_nSlide = 0;   // left edge of the portrait
+    int m_nSlide = 0;       // left edge of the portrait
     int m_nPortrait = -1;   // -1: only the words are there
     bool m_bActive = false;
 };

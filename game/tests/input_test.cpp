@@ -333,7 +333,7 @@ TEST_F(Pads, TextsNameWhatThePlayerPresses)
     {
         TestController controller;
         Run(1);
-        EXPECT_EQ(name(szText, 0), szText);   // pictures of the font
+        EXPECT_EQ(name(szText, 0), szText);                                           // pictures of the font
         EXPECT_EQ(name(szText, 1), "W A S D| run    Home| cut    Page Down| back");   // he cannot dodge
         EXPECT_EQ(name("@btn_lt zoom @btn_rt    @btn_x cut    press @btn_rp    @btn_rp dodge", 1), "Home| cut");
         controller.Unplug();

@@ -67,9 +67,9 @@ void SetFixedStates()
 /// Some drivers have all that is used of OpenGL 4.5 as extensions, but call themselves 4.3.
 bool HasFeatures()
 {
-    static const char* const extensions[] = {"GL_ARB_direct_state_access", "GL_ARB_clip_control",   "GL_ARB_get_texture_sub_image",
-                                             "GL_ARB_buffer_storage",      "GL_ARB_clear_texture", "GL_ARB_multi_bind",
-                                             "GL_ARB_texture_mirror_clamp_to_edge"};
+    static const char* const extensions[] = {
+        "GL_ARB_direct_state_access", "GL_ARB_clip_control", "GL_ARB_get_texture_sub_image",       "GL_ARB_buffer_storage",
+        "GL_ARB_clear_texture",       "GL_ARB_multi_bind",   "GL_ARB_texture_mirror_clamp_to_edge"};
     return epoxy_gl_version() >= 45 || std::all_of(std::begin(extensions), std::end(extensions), epoxy_has_gl_extension);
 }
 

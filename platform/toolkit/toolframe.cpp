@@ -421,8 +421,8 @@ LRESULT CToolFrame::WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam)
 {
     const UINT nID = LOWORD(wParam);
     // The Edit menu serves the text field that has the focus, unless the document has such commands of its own.
-    const bool bEditsText = nID >= ID_EDIT_COPY && nID <= ID_EDIT_REDO &&
-                            !(GetActiveView() && GetActiveView()->OnCmdMsg(nID, CN_IS_HANDLED, nullptr));
+    const bool bEditsText =
+        nID >= ID_EDIT_COPY && nID <= ID_EDIT_REDO && !(GetActiveView() && GetActiveView()->OnCmdMsg(nID, CN_IS_HANDLED, nullptr));
     if (nMessage == WM_CLOSE || nMessage == WM_DROPFILES || (nMessage == WM_COMMAND && !lParam && !bEditsText)) {
         CXTPPropertyGrid::CommitEdit();
         CommitLabel();

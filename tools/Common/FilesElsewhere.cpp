@@ -18,7 +18,10 @@ void TellOfFilesElsewhere(const std::string& written, const std::set<std::string
             strText += "\n" + file;
     if (strText.empty())
         return;
-    strText = written + "\nkeeps only the names of these files. Copy them and the files that belong to them into its folder, or they will be missing:\n" + strText;
+    strText =
+        written +
+        "\nkeeps only the names of these files. Copy them and the files that belong to them into its folder, or they will be missing:\n" +
+        strText;
     if (told.insert(strText).second)
         AfxMessageBox(strText.c_str(), MB_ICONWARNING);
 }

@@ -78,9 +78,9 @@ public:
     bool ConfirmLostBillboards() const;   // before the map loses the name of their texture
     /// Size and turn of the selected props and of the next new ones; without a value it stays.
     void SetPropForm(std::optional<int> nScale, std::optional<int> nYaw);
-    void DeleteSelectedProps();           // asks when triggers use them
-    void EraseFootprints();               // of the selected props; the others keep theirs
-    void RestoreFootprints();             // as before the edit that goes on
+    void DeleteSelectedProps();   // asks when triggers use them
+    void EraseFootprints();       // of the selected props; the others keep theirs
+    void RestoreFootprints();     // as before the edit that goes on
     void StampFootprints() { StampFootprints(m_Props.GetSelection()); }
     void StampFootprints(const std::vector<CTwMapProp*>& props);
     void RenewFootprints();   // of the selected props, whose kinds may have blocked other ground when they were placed

@@ -46,9 +46,9 @@ private:
 
     CQmFrameTimer m_Timer{60};
     int m_nZoom = 1;
-    bool m_bReady = false;     // the interface system and the device are there
-    bool m_bPressed = false;   // until the button comes up, or a dialog or a key ends the drag
-    bool m_bDragged = false;   // a window has followed the pointer
+    bool m_bReady = false;      // the interface system and the device are there
+    bool m_bPressed = false;    // until the button comes up, or a dialog or a key ends the drag
+    bool m_bDragged = false;    // a window has followed the pointer
     bool m_bKeyMoved = false;   // until the arrow key comes up
-    POINT m_LastPoint = {};    // of the pointer, on the surface
+    POINT m_LastPoint = {};     // of the pointer, on the surface
 };

@@ -436,7 +436,8 @@ std::set<std::string> CTwMeshInfoMgr::GetHomelessNames() const
         const CTwSubMeshInfo& subMesh = m_SubMeshes[i];
         const std::string start = subMesh.strName + ", " + subMesh.strFx + ": ";
         for (const auto& [name, file] : subMesh.Chosen.TextureFiles)
-            if (!file.empty() && std::none_of(subMesh.Samplers.begin(), subMesh.Samplers.end(), [&](const auto& s) { return s.strName == name; }))
+            if (!file.empty() &&
+                std::none_of(subMesh.Samplers.begin(), subMesh.Samplers.end(), [&](const auto& s) { return s.strName == name; }))
                 names.insert(start + name + " = " + GetFileNameFromPath(file.c_str()));
         for (const auto& [name, value] : subMesh.Chosen.Values)
             if (FindParameter(i, name.c_str()) == -1)

@@ -521,8 +521,8 @@ TEST_F(RealMovie, TheLatestFaceShowsWhateverItsName)
         }
         warden.ApplyCurrentAct();
         warden.UpdateFaces(40);
-        return *reinterpret_cast<const D3DXMATRIX*>(scene.Kernel().SendObjectMessage(
-            warden.GetHandle(), ANIMSG_GET_BONE_MATRIX_BY_NAME, reinterpret_cast<intptr_t>("B_M_Root")));
+        return *reinterpret_cast<const D3DXMATRIX*>(
+            scene.Kernel().SendObjectMessage(warden.GetHandle(), ANIMSG_GET_BONE_MATRIX_BY_NAME, reinterpret_cast<intptr_t>("B_M_Root")));
     };
     const D3DXMATRIX inOrder = getMouth({10, 20, 30});
     EXPECT_NE(getMouth({10, 20}), inOrder);

@@ -339,8 +339,7 @@ TEST_F(Script, ANewOneKeepsWhatItsUnitDoesWithoutFunctions)
     std::filesystem::rename("Data/AI/Unit/Spearman_Test.ai", "Data/AI/Unit/Spearman_Default.ai");
     ASSERT_TRUE(m_Unit.CreateElement("Night", ""));
     const std::string script = ReadText(".\\Data\\AI\\Unit\\Spearman_Night.ai");
-    EXPECT_TRUE(script.ends_with("\tAI_FUNC\n\tAI_FUNC_END\nAI_ELEMENT_END\n\n" + variables + '\n' + element + "\nAI_END\n"))
-        << script;
+    EXPECT_TRUE(script.ends_with("\tAI_FUNC\n\tAI_FUNC_END\nAI_ELEMENT_END\n\n" + variables + '\n' + element + "\nAI_END\n")) << script;
 }
 
 TEST_F(Script, KnowsTheGameAndTheMapsThatUseIt)

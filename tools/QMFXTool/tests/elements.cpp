@@ -94,7 +94,7 @@ TEST_F(EffectTool, ElementsAreMadeFromTheListAndKeepRoomForTheirKeys)
 
     const RECT made = program.Run([=] { return pGrid->GetItemRect(2); });
     const int nFrame = made.right - made.left + 1, y = (made.top + made.bottom) / 2;   // pixels
-    program.Click(hGrid, made.left - 1, y);   // a double-click there made it, too
+    program.Click(hGrid, made.left - 1, y);                                            // a double-click there made it, too
     EXPECT_TRUE(program.Run([=] { return pGrid->GetSelectedItem(); }));
     program.Drag(hGrid, {{made.right, y}, {made.right + 10 * nFrame, y}, {made.right + 20 * nFrame, y}});
     EXPECT_EQ(program.Run(getFrames), std::pair(nStart, nEnd + 20));

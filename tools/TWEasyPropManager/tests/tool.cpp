@@ -576,10 +576,7 @@ TEST_F(PropTool, NoSaveLosesWork)
     m_pProgram->Boxes();
 }
 
-TEST_F(PropTool, OpeningAndClosingWritesNothing)
-{
-    ExpectNothingWritten(*m_pProgram, Drive("").c_str());
-}
+TEST_F(PropTool, OpeningAndClosingWritesNothing) { ExpectNothingWritten(*m_pProgram, Drive("").c_str()); }
 
 TEST_F(PropTool, NumbersBelongToOneSkin)
 {

@@ -179,8 +179,7 @@ public:
     bool CanCopy() const override { return true; }   // for Cut
     void Cut() override
     {
-        if (m_Doc.m_Water.GetStrips().empty() ||
-            AfxMessageBox("Wish to delete all lines in work?", MB_YESNO | MB_ICONQUESTION) != IDYES)
+        if (m_Doc.m_Water.GetStrips().empty() || AfxMessageBox("Wish to delete all lines in work?", MB_YESNO | MB_ICONQUESTION) != IDYES)
             return;
         m_Doc.m_Water.Clear();
         m_Doc.CheckPoint(PART_RIVER);

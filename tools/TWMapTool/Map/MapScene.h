@@ -23,7 +23,7 @@ public:
 
     /// The first time the engine starts on the window, later it takes the new size.
     bool SetWindow(HWND hWnd, int nWidth, int nHeight);   // false: the device could not be made
-    void CreateCameraAndLight();   // before the props, which may take all the room that the engine has for objects
+    void CreateCameraAndLight();                          // before the props, which may take all the room that the engine has for objects
     /// Shows the content; the blend texture is found in that folder, with its backslash. false: it could not be read, and another
     /// one has taken its place.
     bool Build(const char* szFolder);
