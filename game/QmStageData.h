@@ -54,7 +54,8 @@ struct CQmStageData
 
     static constexpr int AI_PATHS = BATTLE_AI_PATHS, TIME_MARKS = BATTLE_TIME_MARKS;
     TROOP_AI_DEFINITIONS m_TroopAI;
-    int m_AIPathID[AI_PATHS];   // of the map's paths; -1: none
+    bool m_bTroopAIDamaged = false;   // its file has been named: what it lacks goes without saying
+    int m_AIPathID[AI_PATHS];         // of the map's paths; -1: none
 
 protected:
     std::unique_ptr<CQmAbilityManager> m_pAbilityManager;

@@ -63,7 +63,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     CreateBillboards();
     m_UnitGrid.Init(m_fWidth, m_fDepth, m_fWidth / 4, m_fDepth / 4, 300);
     if (const char* szScript = m_pMap->GetTroopAIScript())
-        TwAssert(CQmTroopAIObject::LoadScript(szScript), "0 && \"Cannot load TROOP AI Script\"");
+        m_bTroopAIDamaged = !TwAssert(CQmTroopAIObject::LoadScript(szScript), "0 && \"Cannot load TROOP AI Script\"");
     LoadNavigationMesh(szMap);
     TwAssert(nPlayers > 0 && nPlayers <= BATTLE_PLAYERS, "nPlayerCount > 0 && nPlayerCount <= 2");
     nPlayers = std::clamp(nPlayers, 1, BATTLE_PLAYERS);

@@ -57,7 +57,7 @@ int CTwFXTemplate::LoadFromStream(CTwDataStream* pStream)
     if (pStream->Read(szHeader, nHeaderSize, 0) != nHeaderSize)
         return 0;
     std::memcpy(&g_fFXFileVersion, szHeader + nVersionOffset, sizeof g_fFXFileVersion);
-    if (pStream->Read(&m_nTotalFrames, 4, 4) != 4 || pStream->Read(&nElements, 4, 4) != 4)
+    if (!(g_fFXFileVersion > 0) || pStream->Read(&m_nTotalFrames, 4, 4) != 4 || pStream->Read(&nElements, 4, 4) != 4)
         return 0;
     for (int i = 0; i < nElements; ++i) {
         int nType;

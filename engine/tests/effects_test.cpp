@@ -290,6 +290,11 @@ TEST(Effect, FilesWithUnknownOrMissingPartsAreRefused)
         WriteElement(stream, 3, "x", 0, 5, {});
     }
     EXPECT_EQ(kernel.LoadFXTemplate(-1, "type.tfx"), -1);
+    {
+        CTwFileStream stream("zeros.tfx", CTwFileStream::WRITE);
+        WriteHeader(stream, 0, 0, 0);
+    }
+    EXPECT_EQ(kernel.LoadFXTemplate(-1, "zeros.tfx"), -1);
 
     scene.BoxSkin(60, {1, 1, 1, 1});
     WriteBoxEffect("box.tfx", "box0.skin");

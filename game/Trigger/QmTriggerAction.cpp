@@ -88,11 +88,17 @@ void FlagTroop(Item item)
         pTroop->FlagCommand(bFlag);
 }
 
+void ReportMissingAI(int nAI)
+{
+    if (!World().m_bTroopAIDamaged)
+        Commander().ReportMissing("troop AI", std::to_string(nAI));
+}
+
 void ChangeTroopAI(Item item)
 {
     const int nAI = item.GetParamInt(1);
     if (!World().SendTroopAIMessage(item.GetParamTroop(0), nAI))
-        Commander().ReportMissing("troop AI", std::to_string(nAI));
+        ReportMissingAI(nAI);
 }
 
 void SetAIPath(Item item)
@@ -107,7 +113,7 @@ void SetGuardian(Item item)
     const CSmartPtr hTroop = item.GetParamTroop(0);
     const int nPlayer = item.GetParamNumber(1, "player", BATTLE_PLAYERS), nAI = item.GetParamInt(3);
     if (hTroop && nPlayer != -1 && !World().SetGuardian(nPlayer, hTroop, item.GetParamInt(2), nAI))
-        Commander().ReportMissing("troop AI", std::to_string(nAI));
+        ReportMissingAI(nAI);
 }
 
 // Camera, input and interface

@@ -145,7 +145,7 @@ bool CQmTroopAIObject::Init(int nAIID, const CSmartPtr& hTroop)
     m_hTroop = hTroop;
     m_pGroupData = FindDefinition(nAIID);
     const CQmTroopObject* pTroop = ToTroop(hTroop);
-    if (nAIID != -1 && !m_pGroupData && pTroop) {
+    if (nAIID != -1 && !m_pGroupData && pTroop && !World().m_bTroopAIDamaged) {
         const std::string troop = pTroop->m_szName, number = std::to_string(nAIID);
         const std::string text = "\"" + troop + "\" shall have the troop AI " + number + ",\nwhich this map's script doesn't have.";
         CQmInterfaceManager::GetInstance()->ShowNotice(text);

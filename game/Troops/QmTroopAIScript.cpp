@@ -153,7 +153,8 @@ bool LoadTroopAIScript(const char* szFile, TROOP_AI_DEFINITIONS& definitions)
     CTokenList tokens;
     if (!TwAssert(parser.ParseScript(scripts.c_str(), szFile, folder.c_str(), tokens), "0"))
         return false;
-    if (!Reader(tokens, definitions).ReadFile() || definitions.empty())
-        TwTellFile("%s has mistakes.", (scripts + szFile).c_str());
-    return true;
+    if (Reader(tokens, definitions).ReadFile() && !definitions.empty())
+        return true;
+    TwTellFile("%s has mistakes.", (scripts + szFile).c_str());
+    return false;
 }

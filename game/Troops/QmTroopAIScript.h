@@ -81,5 +81,5 @@ struct TROOP_AI_DEFINITION
 
 using TROOP_AI_DEFINITIONS = std::vector<std::unique_ptr<const TROOP_AI_DEFINITION>>;
 
-/// Adds the definitions of a file in AI\Troop. false: it cannot be read. Mistakes in it are reported and passed over.
+/// Adds the definitions of a file in AI\Troop, past any mistakes. false: it cannot be read or has mistakes, which has been told.
 bool LoadTroopAIScript(const char* szFile, TROOP_AI_DEFINITIONS& definitions);

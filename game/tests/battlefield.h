@@ -67,7 +67,8 @@ protected:
     /// What scripts and loaders printed on the console since the last call, a line each.
     static std::string TakeConsole();
 
-    std::string m_TroopAI;   // the stage's troop AI script, behind the words of TroopAIDef.h
+    /// The stage's troop AI script, behind the words of TroopAIDef.h.
+    std::string m_TroopAI = "AIDef Id 1000 Name \"Hold\" TAI_KEEP AIDefEnd\n";
     TWFileManager m_Map;
     TWTriggerManager m_Triggers{false};
     // Squares of 1000 units

@@ -111,7 +111,8 @@ TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
     {
         std::string file;
         const char* szContent;   // null: missing
-    } files[] = {{"FX/smokePuff.dds", nullptr},
+    } files[] = {{"AI/Troop/Greyford.vxs", "AIDef Id 1 Name \"Hold\""},
+                 {"FX/smokePuff.dds", nullptr},
                  {"Interface/TestInterface.dds", nullptr},
                  {"Material/Sky.fx", ""},
                  {"Material/Water.fx", nullptr},
@@ -136,7 +137,8 @@ TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
         EXPECT_NE(told.find(name), std::string::npos) << name;
         EXPECT_EQ(told.find(name), told.rfind(name)) << name;
     }
-    EXPECT_EQ(told.find("No Support"), std::string::npos) << told;   // a report that halts the picture asks for a copy of it
+    EXPECT_EQ(told.find("No Support"), std::string::npos) << told;     // a report that halts the picture asks for a copy of it
+    EXPECT_EQ(told.find("the troop AI"), std::string::npos) << told;   // which the damaged script would hold
 }
 
 TEST_F(DataFiles, ACrateWithoutPiecesBreaksAllTheSame)

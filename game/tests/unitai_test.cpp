@@ -51,7 +51,7 @@ TEST_F(Scripts, OfTroopsGiveCommandsWithParameters)
     TROOP_AI_DEFINITIONS definitions;
     Write("data/AI/Troop/A.vxs", "#include \"TroopAIDef.h\"\n 5 \"skipped\" AIDef Id 3 Name \"Guards\" -899995 \"+\" 2 3000 Attack "
                                  "Attack: TAI_ATTACK \"+\" 2 3000 AIDefEnd AIDef Id 4 Name \"Cut\" -900484");
-    ASSERT_TRUE(LoadTroopAIScript("A.vxs", definitions));
+    EXPECT_FALSE(LoadTroopAIScript("A.vxs", definitions));
     ASSERT_EQ(definitions.size(), 1u);   // the file ends within the second one
     EXPECT_EQ(definitions[0]->nId, 3);
     EXPECT_EQ(definitions[0]->name, "Guards");
