@@ -74,6 +74,19 @@ static SIZE ReadSize(const char* szValue)
     return {x, y};
 }
 
+/// An item whose dialog leads back to the map, whether or not something is chosen there.
+template <class Item>
+class WithDialog : public Item
+{
+public:
+    using Item::Item;
+    void OnInplaceButtonDown() override
+    {
+        Item::OnInplaceButtonDown();
+        CMainFrame::Get()->FocusEditView();
+    }
+};
+
 CXTPPropertyGridItem* CTWPropertyPane::AddItem(const CString& strType, const char* szCaption, UINT nID, const char* szValue)
 {
     using Item = CXTPPropertyGridItem;
@@ -88,11 +101,13 @@ CXTPPropertyGridItem* CTWPropertyPane::AddItem(const CString& strType, const cha
         {"int", [](const char* szName, const char* sz) -> Item* { return new CXTPPropertyGridItemNumber(szName, atoi(sz)); }},
         {"size", [](const char* szName, const char* sz) -> Item* { return new CXTPPropertyGridItemSize(szName, ReadSize(sz)); }},
         {"string", [](const char* szName, const char* sz) -> Item* { return new Item(szName, sz); }},
-        {"file", [](const char* szName, const char* sz) -> Item* { return new CCustomItemFile(szName, sz); }},
+        {"file", [](const char* szName, const char* sz) -> Item* { return new WithDialog<CCustomItemFile>(szName, sz); }},
         {"color",
-         [](const char* szName, const char* sz) -> Item* { return new CCustomItemColor(szName, COLORREF(strtoul(sz, nullptr, 16))); }},
+         [](const char* szName, const char* sz) -> Item* {
+             return new WithDialog<CCustomItemColor>(szName, COLORREF(strtoul(sz, nullptr, 16)));
+         }},
         {"sliderint", [](const char* szName, const char*) -> Item* { return new CCustomItemSlider(szName); }},
-        {"scale", [](const char* szName, const char* sz) -> Item* { return new CMapScaleItem(szName, sz); }},
+        {"scale", [](const char* szName, const char* sz) -> Item* { return new WithDialog<CMapScaleItem>(szName, sz); }},
     };
     for (const auto& type : types)
         if (m_pCategory && _stricmp(type.szType, strType.c_str()) == 0) {
@@ -115,9 +130,7 @@ void CMapScaleItem::OnEditScale()
     pValues[CTWScaleDlg::SCALE_X] = nSize >> 16 & 255;
     pValues[CTWScaleDlg::SCALE_Y] = nSize >> 8 & 255;
     pValues[CTWScaleDlg::SCALE_Z] = nSize & 255;
-    const bool bTaken = dialog.DoModal() == IDOK;
-    CMainFrame::Get()->FocusEditView();
-    if (!bTaken)
+    if (dialog.DoModal() != IDOK)
         return;
     const int nNewTurn = pValues[CTWScaleDlg::TURN];
     const int nNewSize = pValues[CTWScaleDlg::SCALE_X] << 16 | pValues[CTWScaleDlg::SCALE_Y] << 8 | pValues[CTWScaleDlg::SCALE_Z];

@@ -51,6 +51,11 @@ protected:
     /// By the button behind the value.
     HWND OpenDialog(UINT nItem, const char* szCaption)
     {
+        ClickButton(nItem);
+        return m_pProgram->Top(szCaption);
+    }
+    void ClickButton(UINT nItem)
+    {
         CXTPPropertyGrid* pGrid = Grid(ID_PANE_PROPERTIES);
         const RECT line = m_pProgram->Run([=] {
             pGrid->EnsureVisible(pGrid->FindItem(nItem));
@@ -58,7 +63,6 @@ protected:
         });
         for (int i = 0; i < 2; ++i)   // the first click shows the button
             m_pProgram->Click(pGrid->m_hWnd, line.right - 8, (line.top + line.bottom) / 2);
-        return m_pProgram->Top(szCaption);
     }
     CString Shown(UINT nPane, UINT nItem)
     {
@@ -502,10 +506,19 @@ TEST_F(MapToolPanes, AllSelectedPropsChangeInOneStep)
     program.Click(program.Child(OpenDialog(ITEM_PROP_SIZE, "Prop setting"), IDC_SCALE_DEFAULT), 5, 5);
     program.Click(program.Child(program.Top("Prop setting"), IDOK), 5, 5);
     EXPECT_EQ(get(getSize), std::pair(0x323232, 0x323232));
+}
 
-    program.Click(program.Child(OpenDialog(ITEM_PROP_SIZE, "Prop setting"), IDCANCEL), 5, 5);
-    program.Key('A');   // for the map again
-    EXPECT_EQ(program.Run([] { return Doc().FindView<CTWMapEditView>()->GetMode(); }), MODE_AREA);
+TEST_F(MapToolPanes, CancelInAPropertysDialogLeadsBackToTheMap)
+{
+    GuiProgram& program = *m_pProgram;
+    for (const UINT nItem : {ITEM_PROP_SIZE, ITEM_SKY, ITEM_FOG_COLOR}) {
+        program.Command(ID_MODE_PROP);
+        ClickButton(nItem);   // tests cancel dialogs of files and colours by themselves
+        if (nItem == ITEM_PROP_SIZE)
+            program.Click(program.Child(program.Top("Prop setting"), IDCANCEL), 5, 5);
+        program.Key('A');
+        EXPECT_EQ(program.Run([] { return Doc().FindView<CTWMapEditView>()->GetMode(); }), MODE_AREA) << nItem;
+    }
 }
 
 TEST_F(MapToolPanes, ANewPropShowsItsOwnTurn)
