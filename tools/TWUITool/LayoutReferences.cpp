@@ -78,17 +78,21 @@ std::vector<LayoutWindow> FindWindows(const std::string& layout)
     return windows;
 }
 
-void AddWindows(TwUiClassIDManager& table, const std::string& layout)
+void AddWindows(TwUiClassIDManager& table, const std::string& layout, bool bOwnNames)
 {
+    const std::vector<LayoutWindow> found = FindWindows(layout);
     TwUiClassIDManager windows, missing;
-    for (const LayoutWindow& window : FindWindows(layout)) {
-        const char* szName = window.name.empty() ? "Window" : window.name.c_str();
-        windows.AddClassInfo(window.nClass, window.nType, szName);
+    for (const LayoutWindow& window : found)
+        windows.AddClassInfo(window.nClass, window.nType, window.name.c_str());
+    table.Prefer(windows);
+    for (const LayoutWindow& window : found) {
+        const char* szKnown = table.GetName(window.nClass);
+        if (szKnown && bOwnNames && !window.name.empty() && window.name != szKnown)
+            table.Remove(window.nClass);
         if (!table.GetName(window.nClass))
-            missing.AddClassInfo(window.nClass, window.nType, szName);
+            missing.AddClassInfo(window.nClass, window.nType, window.name.empty() ? "Window" : window.name.c_str());
     }
     table.AddMissing(missing);
-    table.Prefer(windows);
 }
 
 std::string RenumberScene(const std::string& layout, int nOld, int nNew)

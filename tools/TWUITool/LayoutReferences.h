@@ -22,8 +22,8 @@ struct LayoutWindow
     std::string name;
 };
 std::vector<LayoutWindow> FindWindows(const std::string& layout);
-/// Those that the table lacks get the names that they have in the layout.
-void AddWindows(TwUiClassIDManager& table, const std::string& layout);
+/// Those that the table lacks get the names that they have in the layout; bOwnNames: also those that it knows by the names of a copy.
+void AddWindows(TwUiClassIDManager& table, const std::string& layout, bool bOwnNames = false);
 
 /// The layout's text with another number of a scene, which the numbers of its controls hold.
 std::string RenumberScene(const std::string& layout, int nOld, int nNew);

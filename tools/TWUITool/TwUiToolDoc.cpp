@@ -231,7 +231,7 @@ void CTwUiToolDoc::LoadClasses(const char* szLayout)
         TwUiClassIDManager::s_used.insert(window.nClass);
     PartScenes();
     if (szLayout)
-        AddWindows(g_UiClassID, ReadLayout(szLayout));
+        AddWindows(g_UiClassID, ReadLayout(szLayout), true);
 }
 
 void CTwUiToolDoc::OnFileSave()

@@ -1945,6 +1945,36 @@ TEST_F(UiTool, WindowsKeepTheirNamesWhenTheTableLostThem)
     EXPECT_EQ(program.Boxes().size(), 1u);
 }
 
+TEST_F(UiTool, ACopyThatIsSavedRenamesNothingInTheLayout)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    Open("Menu\\UiTitle.uit");
+    const auto getNames = [&] {
+        return program.Run([] {
+            std::map<int, CString> names;
+            for (const TwUiWindow* p : TwUiSystem::GetInstance()->m_windows[0]->m_children)
+                names[p->m_hClass] = g_UiClassID.GetName(p->m_hClass);
+            return names;
+        });
+    };
+    const auto before = getNames();
+    Select({"TitleButton3"});
+    program.Command(ID_EDIT_DELETE);
+    Select({"TitleButton4"});
+    program.Command(ID_EDIT_COPY);
+    program.Command(ID_EDIT_DELETE);
+    program.Command(ID_EDIT_PASTE);   // under the number of TitleButton3
+    program.ChooseFile(GetPath("Menu\\Copy.uit").c_str());
+    program.Command(ID_FILE_SAVE_AS);
+    const auto copy = getNames();
+    program.Answer(IDNO);
+    Open("Menu\\UiTitle.uit");
+    EXPECT_EQ(getNames(), before);
+    Open("Menu\\Copy.uit");
+    EXPECT_EQ(getNames(), copy);
+}
+
 TEST_F(UiTool, FontLooksComeBackWithTheGreatestValuesThatTheyTake)
 {
     Start();
