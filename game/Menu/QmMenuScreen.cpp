@@ -1,5 +1,6 @@
 #include "QmMenuScreen.h"
 
+#include "QmButtonNames.h"
 #include "QmGameData.h"
 #include "QmInterfaceManager.h"
 #include "QmMenuMessageBox.h"
@@ -8,6 +9,7 @@
 #include "TwUiListBox.h"
 #include "TwUiSkin.h"
 #include "TwUiSystem.h"
+#include "TwUiText.h"
 #include "dinput.h"
 #include "twdiagnostics.h"
 
@@ -37,6 +39,16 @@ private:
 };
 
 TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
+
+/// On a page that would be empty.
+void SayThatLayoutIsMissing(TwUiWindow& page)
+{
+    constexpr int nLeft = 80, nTop = 200, nWidth = 1000, nPictureMode = 1;
+    auto* pText = new TwUiText(-1, nLeft, nTop, &page);   // the page's own
+    pText->m_nWidth = nWidth;
+    pText->m_nImageMode = page.m_nImageMode = nPictureMode;   // of which there is none: no frame is drawn
+    pText->SetText((std::string(WHITE_TEXT) + "This page cannot be read. The console (F2) names the file.").c_str());
+}
 
 }
 
@@ -68,9 +80,10 @@ TwUiHandle CQmMenuScreen::CreateLayer(int hLayer)
 {
     auto pLayer = std::make_unique<CQmMenuLayer>(this);
     TwUiHandle hWindow = UI().BuildWindowFromClass(pLayer.get(), hLayer, -1, -1);
-    if (!hWindow) {   // the page is empty, but keys lead out of it
+    if (!hWindow) {   // keys lead out of the page all the same
         TwConsolePrint("No layout has the scene 0x%X", unsigned(hLayer));
-        pLayer->Create(TwUiTYPE_LAYER, hLayer, 0, 0, 0, 0, 0, nullptr);
+        pLayer->Create(TwUiTYPE_LAYER, hLayer, 0, 0, 0, 0, TwUiSTYLE_VISIBLE, nullptr);
+        SayThatLayoutIsMissing(*pLayer);
         UI().RegisterWindow(pLayer.get());
         hWindow = pLayer->GetHWnd();
     }

@@ -9,6 +9,7 @@
 #include "twkernel.h"
 
 #include <algorithm>
+#include <cstring>
 #include <iterator>
 
 class Menus : public PlayedGame
@@ -212,6 +213,8 @@ TEST_F(Menus, KeysLeadOutOfAPageWhoseSceneNoLayoutHas)
     Go({{VK_BACK, 1, SCREEN_MESSAGE_BOX}, {'D', 1, SCREEN_MESSAGE_BOX}, {VK_RETURN, 1, SCREEN_TITLE}});
     TwUiSystem::GetInstance()->pLoader->Clear();   // as if they had been drawn anew, under other numbers
     open(MENU_CMD_OPTION);
+    const TwUiWindow* pText = TwUiSystem::GetInstance()->GetFocusWindow()->FindByClass(-1);
+    EXPECT_TRUE(pText && strstr(pText->m_pszText, "cannot be read")) << "the page says what it lacks";
     Go({{VK_BACK, 1, SCREEN_TITLE},
         {VK_BACK, 1, SCREEN_MESSAGE_BOX},
         {VK_BACK, 1, SCREEN_TITLE},   // no
