@@ -448,6 +448,7 @@ void CTwUiToolDoc::TakeSnapshot()
     m_RedoStack.clear();
     // What was saved and then undone is gone now: no undo leads back to it.
     m_nChanges = m_nChanges < 0 ? int(m_UndoStack.size()) : m_nChanges + 1;
+    CTwUiToolView::Redraw();   // and the title
 }
 
 void CTwUiToolDoc::Undo()

@@ -1718,7 +1718,12 @@ TEST_F(UiTool, WhatCannotMoveIsNoChange)
         EXPECT_EQ(GetRect("BT_Go")[0], 50);
         EXPECT_FALSE(m_pProgram->Run([] { return CTwUiToolDoc::Get()->IsModified(); }));
     }
-    m_pProgram->Key(VK_RIGHT);
+    const HWND hView = View();
+    for (const UINT nMessage : {WM_KEYDOWN, WM_KEYUP}) {   // the picture is drawn between the two
+        m_pProgram->Run([=] { PostMessage(hView, nMessage, VK_RIGHT, 0); });
+        m_pProgram->Run([=] { UpdateWindow(hView); });
+    }
+    EXPECT_EQ(Title().back(), '*');
     m_pProgram->Command(ID_EDIT_UNDO);
     EXPECT_EQ(GetRect("BT_Go")[0], 50);
 }
