@@ -34,7 +34,7 @@ protected:
 
     void hideEvent(QHideEvent* pEvent) override
     {
-        if (!isFloating())
+        if (!isFloating() && window()->isVisible())   // else it was never laid out
             m_nClosedHeight = height();
         QDockWidget::hideEvent(pEvent);
     }
