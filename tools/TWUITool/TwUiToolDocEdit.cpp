@@ -489,6 +489,9 @@ void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
 {
     TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
     const int hFocus = pFocus ? pFocus->m_hClass : 0, hLayer = pFocus ? GetLayerOf(pFocus)->m_hClass : 0;
+    std::vector<int> layers;      // from the back to the front, where clicks have brought them
+    for (const TwUiWindow* pLayer : GetSystem().m_windows)
+        layers.insert(layers.begin(), pLayer->m_hClass);
     std::map<int, bool> before;   // classes, and whether they were selected
     for (TwUiWindow* pWindow : WithChildren(GetSystem().m_windows)) {
         before[pWindow->m_hClass] = GetSystem().IsSelected(pWindow);
@@ -502,6 +505,8 @@ void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
         for (const TwUiWindow* pChild : (*copy)->m_children)
             RecreateWindow(*pChild, pLayer);
     }
+    const auto getPlace = [&](const TwUiWindow* pLayer) { return std::ranges::find(layers, pLayer->m_hClass) - layers.begin(); };
+    std::ranges::stable_sort(GetSystem().m_windows, std::greater(), getPlace);   // a layer that comes back stands in front
     std::vector<TwUiWindow*> back, kept;
     for (TwUiWindow* pWindow : WithChildren(GetSystem().m_windows)) {
         const auto found = before.find(pWindow->m_hClass);

@@ -476,6 +476,18 @@ TEST_F(UiTool, UndoSelectsWhatComesBackAndElseLeavesTheSelection)
     m_pProgram->Answer(IDNO);          // to saving, at the end
 }
 
+TEST_F(UiTool, UndoHidesNoSceneBehindAnother)
+{
+    Start();
+    Open("Menu\\UiDebugMenu.uit");   // its backdrop covers the others until they are chosen
+    for (const char* szName : {"DebugSubList", "DebugMenuList"})
+        Select({szName});
+    m_pProgram->Key(VK_RIGHT);
+    m_pProgram->Command(ID_EDIT_UNDO);
+    ClickOn("DebugSubList");
+    EXPECT_EQ(GetProperty("Name"), "DebugSubList");
+}
+
 TEST_F(UiTool, DeleteAsksBeforeASceneGoes)
 {
     Start();
