@@ -427,7 +427,9 @@ void CTwUiToolDoc::RenumberClasses(const std::map<int, int>& moved)
 CTwUiToolDoc::UndoSnapshot CTwUiToolDoc::CaptureSnapshot()
 {
     UndoSnapshot snapshot;
-    for (const TwUiWindow* pWindow : GetSystem().m_windows) {
+    std::vector<TwUiWindow*> layers = GetSystem().m_windows;
+    std::ranges::stable_sort(layers, {}, &TwUiWindow::m_hClass);   // as an opened file lists them
+    for (const TwUiWindow* pWindow : layers) {
         WindowCopy pCopy = CloneWindow(*pWindow, snapshot.classes, false);
         for (const TwUiWindow* pChild : pWindow->m_children)
             pCopy->AddChild(CloneWindow(*pChild, snapshot.classes, false).release());
@@ -500,9 +502,9 @@ void CTwUiToolDoc::RestoreSnapshot(const UndoSnapshot& snapshot)
     ClearLayout();
     g_UiClassID.AddMissing(snapshot.classes);
     g_UiClassID.Prefer(snapshot.classes);
-    for (auto copy = snapshot.windows.rbegin(); copy != snapshot.windows.rend(); ++copy) {   // a new layer stands in front
-        TwUiWindow* pLayer = RecreateWindow(**copy, nullptr);
-        for (const TwUiWindow* pChild : (*copy)->m_children)
+    for (const WindowCopy& pCopy : snapshot.windows) {
+        TwUiWindow* pLayer = RecreateWindow(*pCopy, nullptr);
+        for (const TwUiWindow* pChild : pCopy->m_children)
             RecreateWindow(*pChild, pLayer);
     }
     const auto getPlace = [&](const TwUiWindow* pLayer) { return std::ranges::find(layers, pLayer->m_hClass) - layers.begin(); };

@@ -476,16 +476,31 @@ TEST_F(UiTool, UndoSelectsWhatComesBackAndElseLeavesTheSelection)
     m_pProgram->Answer(IDNO);          // to saving, at the end
 }
 
-TEST_F(UiTool, UndoHidesNoSceneBehindAnother)
+TEST_F(UiTool, UndoAndRedoLeaveScenesWhereTheyWere)
 {
     Start();
     Open("Menu\\UiDebugMenu.uit");   // its backdrop covers the others until they are chosen
+    const auto getList = [this] {
+        const HWND hTree = GetControl(ID_PANE_SCENE_LIST, IDC_TREE);
+        return m_pProgram->Run([=] {
+            const auto* pTree = static_cast<CTreeCtrl*>(CWnd::FromHandle(hTree));
+            Names names;
+            for (HTREEITEM hItem = pTree->GetChildItem(pTree->GetRootItem()); hItem; hItem = pTree->GetNextSiblingItem(hItem))
+                names.push_back(pTree->GetItemText(hItem));
+            return names;
+        });
+    };
+    const Names list = getList();
     for (const char* szName : {"DebugSubList", "DebugMenuList"})
         Select({szName});
     m_pProgram->Key(VK_RIGHT);
-    m_pProgram->Command(ID_EDIT_UNDO);
-    ClickOn("DebugSubList");
-    EXPECT_EQ(GetProperty("Name"), "DebugSubList");
+    for (const UINT nCommand : {ID_EDIT_UNDO, ID_EDIT_REDO}) {
+        m_pProgram->Command(nCommand);
+        EXPECT_EQ(getList(), list) << nCommand;
+        ClickOn("DebugSubList");
+        EXPECT_EQ(GetProperty("Name"), "DebugSubList") << nCommand;
+    }
+    m_pProgram->Answer(IDNO);   // to saving, at the end
 }
 
 TEST_F(UiTool, DeleteAsksBeforeASceneGoes)
