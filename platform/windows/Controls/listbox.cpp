@@ -56,6 +56,7 @@ public:
 
     std::vector<Row> m_Rows;
     int m_nCaret = -1;
+    int m_nAnchor = 0;   // where a selection with Shift begins
 
 protected:
     int RowCount() const override { return int(m_Rows.size()); }
@@ -126,7 +127,6 @@ private:
             Notify(LBN_SELCHANGE);
     }
 
-    int m_nAnchor = 0;
     int m_nExtent = 0;
 };
 
@@ -187,7 +187,7 @@ int SetListBoxSel(HWND hList, int i)
     ListBoxControl* pList = FindListBox(hList);
     if (!pList)
         return -1;
-    pList->m_nCaret = FindRow(hList, i) ? i : -1;
+    pList->m_nCaret = pList->m_nAnchor = FindRow(hList, i) ? i : -1;
     pList->SelectOnly(pList->m_nCaret);
     pList->EnsureVisible(pList->m_nCaret);
     return pList->m_nCaret;
@@ -201,6 +201,8 @@ bool IsListBoxSel(HWND hList, int i)
 
 void SelectListBoxRow(HWND hList, int i, bool bSelect)
 {
+    if (bSelect && FindRow(hList, i) && GetListBoxSelItems(hList).empty())
+        FindListBox(hList)->m_nAnchor = i;
     for (int n = 0; n < GetListBoxCount(hList); ++n) {
         if (i < 0 || n == i)
             FindRow(hList, n)->bSelected = bSelect;

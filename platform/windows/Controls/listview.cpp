@@ -207,6 +207,7 @@ public:
     }
 
     int m_nCaret = -1;
+    int m_nAnchor = 0;   // where a selection with Shift begins
 
 protected:
     int ContentWidth() const override
@@ -500,7 +501,6 @@ private:
         }
     }
 
-    int m_nAnchor = 0;
     int m_nEdited = -1;
     bool m_bEditOnRelease = false;
     int m_nHeaderPressed = -1;
@@ -694,6 +694,8 @@ void SetListItemState(HWND hList, int i, UINT nState, UINT nMask)
         if (n != i)
             pList->SetState(n, 0, nTaken);
     }
+    if (nTaken & LVIS_FOCUSED)
+        pList->m_nAnchor = i;
     pList->SetState(i, nState, nMask);
 }
 

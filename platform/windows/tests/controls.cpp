@@ -375,6 +375,43 @@ TEST(List, TellsEachRowWhoseStateChanges)
     EXPECT_EQ(program.Run([=] { return GetListColumnWidth(hList, 0); }), 130);
 }
 
+TEST(List, ShiftSelectsFromTheRowThatTheProgramChose)
+{
+    GuiProgram program;
+    program.Main();
+    const HWND hList = program.Run([] {
+        const HWND h = MakeChild(CLASS_LIST, "", LVS_REPORT, {10, 10, 200, 200}, 1);
+        InsertListColumn(h, 0, "Name");
+        for (int i = 0; i < 7; ++i)
+            InsertListItem(h, i, Number(i).c_str());
+        return h;
+    });
+    const HWND hBox = program.Run([] {
+        const HWND h = MakeChild(CLASS_LISTBOX, "", LBS_EXTENDEDSEL, {210, 10, 400, 200}, 2);
+        for (int i = 0; i < 7; ++i)
+            AddListBoxText(h, Number(i).c_str());
+        return h;
+    });
+    const auto click = [&](HWND h, const RECT& row, UINT nFlags) { program.Click(h, Middle(row).x, Middle(row).y, nFlags); };
+    const auto listRow = [&](int i) { return program.Run([=] { return GetListItemRect(hList, i, true); }); };
+    const auto boxRow = [&](int i) { return program.Run([=] { return GetListBoxItemRect(hBox, i); }); };
+    click(hList, listRow(6), MK_LBUTTON);
+    click(hBox, boxRow(6), MK_LBUTTON);
+    program.Run([=] {   // as after a move of the row
+        SetListItemState(hList, -1, 0, LVIS_SELECTED | LVIS_FOCUSED);
+        SetListItemState(hList, 1, LVIS_SELECTED | LVIS_FOCUSED, LVIS_SELECTED | LVIS_FOCUSED);
+        SelectListBoxRow(hBox, -1, false);
+        SelectListBoxRow(hBox, 1, true);
+    });
+    click(hList, listRow(3), MK_LBUTTON | MK_SHIFT);
+    click(hBox, boxRow(3), MK_LBUTTON | MK_SHIFT);
+    for (int i = 0; i < 7; ++i) {
+        const bool bExpected = i >= 1 && i <= 3;
+        EXPECT_EQ(program.Run([=] { return GetListItemState(hList, i, LVIS_SELECTED) != 0; }), bExpected) << i;
+        EXPECT_EQ(program.Run([=] { return IsListBoxSel(hBox, i); }), bExpected) << i;
+    }
+}
+
 TEST(List, AddsUpTheSmallStepsOfATouchpad)
 {
     GuiProgram program;
