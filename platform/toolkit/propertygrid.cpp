@@ -519,8 +519,23 @@ void CXTPPropertyGrid::ShowChoices(CXTPPropertyGridItem* pItem)
     s_pEditing = this;
 }
 
+/// When its first press has opened the field, the whole value stays selected.
+bool CXTPPropertyGrid::OnEditDoubleClick()
+{
+    const ItemCall call(*this);
+    int nStart, nEnd;
+    m_Edit.GetSel(nStart, nEnd);
+    m_pEditItem->OnDoubleClick();
+    if (m_pEditItem && nStart == nEnd)
+        return false;
+    m_Edit.SetSel(0, -1);
+    return true;
+}
+
 bool CXTPPropertyGrid::PreTranslateMessage(MSG* pMsg)
 {
+    if (pMsg->hwnd == m_Edit.m_hWnd && pMsg->message == WM_LBUTTONDBLCLK && m_pEditItem)
+        return OnEditDoubleClick();
     if (pMsg->hwnd != m_Edit.m_hWnd || pMsg->message != WM_KEYDOWN)
         return CWnd::PreTranslateMessage(pMsg);
     switch (pMsg->wParam) {

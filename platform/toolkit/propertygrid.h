@@ -270,6 +270,7 @@ private:
     void OnChar(UINT nCharacter, UINT, UINT);
     void OnSetFocus(CWnd*);
     void OnKillFocus(CWnd*);
+    bool OnEditDoubleClick();
     void OnEditChange();
     void OnEditKillFocus();
     LRESULT OnGetFont(WPARAM, LPARAM);

@@ -93,7 +93,7 @@ HWND FindMouseTarget(QWidget* pReceiver, QPoint at, bool bWheel)
     return pWindow ? pWindow->hWnd : nullptr;
 }
 
-/// Qt misses the second press of a double-click on some of its controls.
+/// Qt misses the second press of a double-click on some of its controls. It may meet a child that the first has opened there.
 bool IsSecondPress(HWND hTarget, const QMouseEvent& event)
 {
     static HWND hLast = nullptr;
@@ -101,7 +101,8 @@ bool IsSecondPress(HWND hTarget, const QMouseEvent& event)
     static quint64 nLastTime;
     static QPointF lastPlace;
     const QPointF way = event.globalPosition() - lastPlace;
-    const bool bSecond = hTarget == hLast && event.button() == lastButton &&
+    const bool bSameWindow = hLast && (hTarget == hLast || GetParent(hTarget) == hLast);
+    const bool bSecond = bSameWindow && event.button() == lastButton &&
                          event.timestamp() - nLastTime < quint64(QApplication::doubleClickInterval()) &&
                          way.manhattanLength() < QApplication::startDragDistance();
     hLast = bSecond ? nullptr : hTarget;

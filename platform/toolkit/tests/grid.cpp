@@ -76,6 +76,24 @@ TEST_F(GridTest, TellsEachEditOnce)
     EXPECT_EQ(m_strName, "Alder");
 }
 
+TEST_F(GridTest, ADoubleClickTakesTheWholeValueOrChangesIt)
+{
+    const struct
+    {
+        const char *szItem, *szTyped, *szLog;
+    } cases[] = {{"Name", "Alder", "Name=Alder"},
+                 {"Count", "12", "Count=12"},
+                 {"Colour", "1; 2; 3", "Colour=1; 2; 3"},
+                 {"Visible", "", "Visible=False"}};
+    for (const auto& c : cases) {
+        const RECT rect = m_Program.Run([&] { return Grid().FindItem(c.szItem)->GetValueRect(); });
+        m_Program.DoubleClick(Grid().m_hWnd, rect.left + 30, rect.top + 5);
+        m_Program.Type(c.szTyped);
+        m_Program.Key(VK_RETURN);
+        EXPECT_EQ(TakeLog(), Strings{c.szLog});
+    }
+}
+
 TEST_F(GridTest, RefusesTextsThatAreNoValues)
 {
     const struct
