@@ -5,6 +5,7 @@
 #include "MapContent.h"
 #include "dialog.h"
 #include "twcamera.h"
+#include "twcomptr.h"
 #include "twfolder.h"
 #include "twlodworld.h"
 #include "twobjectmessages.h"
@@ -409,10 +410,14 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     }
     // The picture may be larger than the window, so the device gets its size meanwhile.
     constexpr float fNear = 10000, fTallestProp = 3000;
+    constexpr int nFinest = 2048;
     const TWHeightMap& map = m_Content.m_Map.m_Height;
     const SIZE view = m_ViewSize;
     const CTwCross camera = m_Camera;
-    Kernel().ResetDevice(m_hWnd, nWidth, nHeight, true, false);
+    int nFiner = 1;   // at the size of the picture trees would lose their leaves, and fences their posts
+    while (std::max(nWidth, nHeight) * nFiner < nFinest)
+        nFiner *= 2;
+    Kernel().ResetDevice(m_hWnd, nWidth * nFiner, nHeight * nFiner, true, false);
     TopDownCamera();
     // Above every mountain, yet no higher than needed: distant ground is drawn coarsely.
     for (const short nHeight : map.vecHeight)
@@ -429,10 +434,22 @@ bool CTwMapScene::CaptureMiniMap(int nWidth, int nHeight, const char* szPath)
     m_Content.m_Water.Draw(Kernel().GetDevice(), false);
     Kernel().GetDevice()->EndScene();
 
+    C3DDevice& device = *Kernel().GetDevice();
+    TwComPtr<IDirect3DSurface9> pPicture;
+    device.GetD3DDevice()->GetRenderTarget(0, TwReceive(pPicture));
+    while (nFiner > 1) {   // each step takes the average of four pixels
+        nFiner /= 2;
+        TwComPtr<IDirect3DSurface9> pHalf;
+        device.GetD3DDevice()->CreateOffscreenPlainSurface(UINT(nWidth * nFiner), UINT(nHeight * nFiner), D3DFMT_X8R8G8B8, D3DPOOL_DEFAULT,
+                                                           TwReceive(pHalf), nullptr);
+        device.StretchRect(pPicture.get(), nullptr, pHalf.get(), nullptr, D3DTEXF_LINEAR);
+        pPicture = std::move(pHalf);
+    }
+
     const char* szPoint = strrchr(szPath, '.');
     const auto is = [=](const char* szExtension) { return szPoint && _stricmp(szPoint + 1, szExtension) == 0; };
     const D3DXIMAGE_FILEFORMAT format = is("jpg") ? D3DXIFF_JPG : is("dds") ? D3DXIFF_DDS : is("tif") ? D3DXIFF_TGA : D3DXIFF_BMP;
-    const bool bSaved = SUCCEEDED(D3DXSaveSurfaceToFileA(szPath, format, Kernel().GetDevice()->GetBackBufferSurface(), nullptr, nullptr));
+    const bool bSaved = SUCCEEDED(D3DXSaveSurfaceToFileA(szPath, format, pPicture.get(), nullptr, nullptr));
     if (!bSaved)
         AfxMessageBox((CString(szPath) + "\nThe picture cannot be saved.").c_str(), MB_ICONWARNING);
     Kernel().ResetDeviceStates();

@@ -397,6 +397,27 @@ TEST_F(MapTool, MiniMapsMayBeLargerThanTheWindow)
     });
 }
 
+TEST_F(MapTool, SmallMiniMapsShowTrees)
+{
+    Start();
+    const CString strPath = m_pProgram->GetFolder() + "\\maps\\Mini.bmp";
+    m_pProgram->Run([=] {
+        constexpr int nOak = 3;
+        const float fMiddle = float(Doc().m_Map.m_Height.nCellsX) * MAP_CELL_SIZE / 2;
+        Doc().m_Props.SelectKind(nOak);
+        ASSERT_EQ(Doc().m_Props.Place({fMiddle, 0, fMiddle}).size(), 1u);
+        ASSERT_TRUE(Doc().m_Scene.CaptureMiniMap(256, 256, strPath.c_str()));
+        CBitmap picture;
+        ASSERT_TRUE(picture.LoadFile(strPath.c_str()));
+        ASSERT_EQ(picture.GetSize().cx, 256);
+        int nReddest = 0;   // more than green
+        for (int y = 124; y < 132; ++y)
+            for (int x = 124; x < 132; ++x)
+                nReddest = std::max(nReddest, int(picture.GetRow(y)[x] >> 16 & 0xFF) - int(picture.GetRow(y)[x] >> 8 & 0xFF));
+        EXPECT_GT(nReddest, 30);
+    });
+}
+
 TEST_F(MapTool, NoSaveLosesWork)
 {
     Start();
