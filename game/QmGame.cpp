@@ -20,6 +20,8 @@
 #include "QmWorld.h"
 #include "TWMapReport.h"
 #include "TokenList.h"
+#include "TwUiDrawView.h"
+#include "TwUiFont.h"
 #include "TwUiGDISkin.h"
 #include "TwUiGameView.h"
 #include "TwUiLoader.h"
@@ -113,6 +115,8 @@ CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Serv
     CQmUnitAI::Initialize();
     m_pServices->Input.Init(hWnd);
     m_pServices->Interface.Initialize();
+    if (!g_pUiFont->CanWrite("F2"))   // the pages lack their words then, but the console names the file
+        ConsoleChar(BACKQUOTE);
     CQmHPItem::LoadItemSkins();
     QmPhysicsLoader::LoadPhysicsSetting("PhysicsSetting.txt");
     if (g_bFrameSkip)

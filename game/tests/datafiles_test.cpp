@@ -6,6 +6,7 @@
 #include "d3d9window.h"
 #include "testing/linkfiles.h"
 #include "testing/testfolder.h"
+#include "twdebugconsole.h"
 #include "twdiagnostics.h"
 
 /// The starter data in a folder of the test's own, where files are missing or damaged before the game starts.
@@ -49,6 +50,7 @@ protected:
                 pCrate->AddForce({0, 0, 5});
             RenderGame();
             m_nState = g_QMGameData.nGameState;
+            m_bConsole = CTwDebugConsole::GetInstance()->IsVisible();
             if (m_nState == GAME_STATE_PLAY) {
                 SetPause(true);
                 UpdateGame();
@@ -82,6 +84,7 @@ protected:
                                                  "sky/sky.skin"};
 
     int m_nState = -1;   // of the game, at the end of Play
+    bool m_bConsole = false;
 
 private:
     std::string m_OldDirectory;
@@ -91,6 +94,16 @@ TEST_F(DataFiles, ThatAreWholeNeedNoWords)
 {
     EXPECT_EQ(Play(), "");
     EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+    EXPECT_FALSE(m_bConsole);
+}
+
+TEST_F(DataFiles, OfWhichAllWordsAreMadeAreNamedByTheOpenConsole)
+{
+    const std::string font = "Interface/Font/Font_0_ENG.dds";
+    Remove(font);
+    EXPECT_TRUE(IsNamed(Play(), font));
+    EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+    EXPECT_TRUE(m_bConsole);
 }
 
 TEST_F(DataFiles, ThatAreMissingAreNamedAndTheBattleGoesOn)

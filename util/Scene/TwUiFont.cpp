@@ -108,7 +108,8 @@ void CTwUiFont::LoadFont(int nLanguage, int nSpaceWidth)
     const bool bEuropean = nLanguage >= TwLANGUAGE_GER && nLanguage <= TwLANGUAGE_ITA;
     const std::string texture = std::string("Interface\\Font\\Font_0_") + (bEuropean ? "EURO" : CTwLanguage::GetCode(nLanguage)) + ".dds";
     face.nTexID = Kernel().LoadTexture(texture.c_str(), 0);
-    TwAssert(face.nTexID != -1, "pFont->nTexID != -1 : 텍스쳐 오류");
+    if (!TwAssert(face.nTexID != -1, "pFont->nTexID != -1 : 텍스쳐 오류"))
+        return;
     face.nSpaceWidth = nSpaceWidth;
     if (nLanguage == TwLANGUAGE_KOR)
         face.nGlyphCount = GLYPHS_KOR;
