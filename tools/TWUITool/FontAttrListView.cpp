@@ -13,7 +13,8 @@ constexpr int NO_ATTR = -1;   // data of the root
 const MsgMap& CFontAttrListView::Map()
 {
     static const MsgMap map{CPaneForm::Map,
-                            {Notify<&CFontAttrListView::OnSelChanged>(IDC_FONT_TREE, TVN_SELCHANGED),
+                            {Notify<&CFontAttrListView::OnSelChanging>(IDC_FONT_TREE, TVN_SELCHANGING),
+                             Notify<&CFontAttrListView::OnSelChanged>(IDC_FONT_TREE, TVN_SELCHANGED),
                              Message<&CFontAttrListView::OnSelectAttr>(UWM_SELECT_FONT_ATTR)}};
     return map;
 }
@@ -85,6 +86,12 @@ LRESULT CFontAttrListView::OnSelectAttr(WPARAM nAction, LPARAM nAttr)
     else if (hItem)
         m_Tree.SetItemText(hItem, g_UiFontAttr.GetAttrName(int(nAttr)));
     return 0;
+}
+
+/// The current look stays marked when the root is clicked.
+void CFontAttrListView::OnSelChanging(NMHDR* pHeader, LRESULT* pResult)
+{
+    *pResult = reinterpret_cast<const NMTREEVIEW*>(pHeader)->itemNew.hItem == m_hRoot;
 }
 
 void CFontAttrListView::OnSelChanged(NMHDR*, LRESULT*)

@@ -21,6 +21,7 @@ public:
 
 private:
     void SetUp() override;
+    void OnSelChanging(NMHDR* pHeader, LRESULT* pResult);
     void OnSelChanged(NMHDR*, LRESULT*);
     LRESULT OnSelectAttr(WPARAM nAction, LPARAM nAttr);
     HTREEITEM FindItem(int nAttr) const;

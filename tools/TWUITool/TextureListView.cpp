@@ -9,7 +9,8 @@
 const MsgMap& CTextureListView::Map()
 {
     static const MsgMap map{CPaneForm::Map,
-                            {Notify<&CTextureListView::OnSelChanged>(IDC_TREE, TVN_SELCHANGED),
+                            {Notify<&CTextureListView::OnSelChanging>(IDC_TREE, TVN_SELCHANGING),
+                             Notify<&CTextureListView::OnSelChanged>(IDC_TREE, TVN_SELCHANGED),
                              Message<&CTextureListView::OnRefresh>(UWM_REFRESH_TEXTURE_LIST)}};
     return map;
 }
@@ -44,6 +45,12 @@ LRESULT CTextureListView::OnRefresh(WPARAM, LPARAM)
     g_UiUV.SelectTexture(int(m_Tree.GetItemData(hSelected)));
     CMainFrame::SendToPane(ID_PANE_UV_LIST, UWM_REFRESH_UV_LIST);
     return 0;
+}
+
+/// The current page stays marked when the root is clicked.
+void CTextureListView::OnSelChanging(NMHDR* pHeader, LRESULT* pResult)
+{
+    *pResult = reinterpret_cast<const NMTREEVIEW*>(pHeader)->itemNew.hItem == m_Tree.GetRootItem();
 }
 
 void CTextureListView::OnSelChanged(NMHDR*, LRESULT*)

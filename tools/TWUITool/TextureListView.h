@@ -11,6 +11,7 @@ public:
 
 private:
     void SetUp() override;
+    void OnSelChanging(NMHDR* pHeader, LRESULT* pResult);
     void OnSelChanged(NMHDR*, LRESULT*);
     LRESULT OnRefresh(WPARAM, LPARAM);
     void DeleteCurrentTexture();

@@ -415,6 +415,27 @@ TEST_F(UiTool, TheFirstClickAfterOpenSelectsWhatWasClicked)
     }
 }
 
+TEST_F(UiTool, ListsMarkWhatDeleteMeansAlsoAfterAClickOnTheirTitle)
+{
+    Start();
+    const struct
+    {
+        UINT nMode, nPane, nTree;
+        const char* szMarked;
+    } cases[] = {{ID_MODE_FONT, ID_PANE_FONT_LIST, IDC_FONT_TREE, "FA_DEBUG_FOCUS"},
+                 {ID_MODE_TEXTURE, ID_PANE_TEXTURE_LIST, IDC_TREE, "MenuPage.dds"}};
+    for (const auto& c : cases) {
+        m_pProgram->Command(c.nMode);
+        const HWND hTree = GetControl(c.nPane, c.nTree);
+        m_pProgram->Click(hTree, 30, 5);
+        const CString strMarked = m_pProgram->Run([=] {
+            const auto* pTree = static_cast<CTreeCtrl*>(CWnd::FromHandle(hTree));
+            return CString(pTree->GetItemText(pTree->GetSelectedItem()));
+        });
+        EXPECT_EQ(strMarked, c.szMarked);
+    }
+}
+
 TEST_F(UiTool, SavesInEveryMode)
 {
     Start();
