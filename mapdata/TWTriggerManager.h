@@ -34,6 +34,7 @@ public:
     /// false: missing or damaged, reported with the file's name; then everything stays as it was.
     bool LoadBinary(const char* szPath);
     bool SaveBinary(const char* szPath);   // a failed save leaves the old file
+    void Write(CTwDataStream& stream);     // what that file holds
     bool SaveText(const char* szPath);     // a listing for people
 
     // Items refer to triggers and variables by position; they are renumbered, and what referred to a deleted one becomes -1.
@@ -106,7 +107,6 @@ private:
     void LoadParameterFile();
     void LoadCaptionFile();
     bool Parse(CTwDataStream& stream);
-    void Write(CTwDataStream& stream);
     void RefreshAllTexts() const;
     std::vector<std::string> ListNames(TRIGGER_REFERENCE kind) const;   // of triggers or variables
 

@@ -100,6 +100,7 @@ bool CTWMapToolDoc::OnNewDocument()
     m_Map.m_Env.fFogEnd = 100000;
     std::fill_n(m_Map.m_Env.Fog, 3, 0.5f);
     ShowMap("");
+    SetModifiedFlag(false);
     return true;
 }
 
@@ -225,6 +226,50 @@ void CTWMapToolDoc::CollectRecords()
     m_Map.SetBlendMap(blend.GetWidth(), blend.GetHeight(), blend.m_Texels.data());
 }
 
+/// Keeps nothing of what is written to it but a number that other contents hardly ever have.
+class PrintStream : public CTwDataStream
+{
+public:
+    DWORD Seek(int nOffset, int) override { return m_nPosition = DWORD(nOffset); }   // from the start
+    DWORD Read(void*, DWORD, int, bool) override { return 0; }
+    DWORD Write(const void* pData, DWORD nBytes, int) override
+    {
+        m_nPrint = m_nPrint * 31 + std::hash<std::string_view>()({static_cast<const char*>(pData), nBytes});
+        m_nPosition += nBytes;
+        return nBytes;
+    }
+    bool IsEOF() override { return true; }
+    DWORD Tell() override { return m_nPosition; }
+    DWORD GetSize() override { return m_nPosition; }
+    bool IsValid() override { return true; }
+
+    size_t m_nPrint = 1;
+
+private:
+    DWORD m_nPosition = 0;
+};
+
+size_t CTWMapToolDoc::GetPrint()
+{
+    PrintStream stream;
+    CollectRecords();
+    m_Map.WriteMap(stream);
+    m_Map.m_vecAttrCell = {};   // they are large
+    const std::vector<DWORD>& texels = m_Blend.GetMap().m_Texels;
+    stream.Write(texels.data(), DWORD(texels.size() * sizeof(DWORD)), 0);
+    const auto pfnReport = std::exchange(g_pfnMapReport, [](const char*) {});   // a save tells of missing values
+    m_Triggers.Write(stream);
+    g_pfnMapReport = pfnReport;
+    return stream.m_nPrint;
+}
+
+void CTWMapToolDoc::SetModifiedFlag(bool bModified)
+{
+    CDocument::SetModifiedFlag(bModified);
+    if (!bModified)
+        m_nSavedPrint = GetPrint();
+}
+
 void CTWMapToolDoc::ShowMap(const char* szFolder)
 {
     const TWHeightMap& land = m_Map.m_Height;
@@ -270,8 +315,10 @@ bool CTWMapToolDoc::StartEngine(HWND hWnd, int nWidth, int nHeight)
     const bool bFirst = !m_pKernel->IsInitialized();
     if (!m_Scene.SetWindow(hWnd, nWidth, nHeight))
         return false;
-    if (bFirst)
+    if (bFirst) {
         BuildScene();
+        SetModifiedFlag(false);
+    }
     return true;
 }
 

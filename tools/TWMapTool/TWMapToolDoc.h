@@ -30,6 +30,8 @@ public:
     bool OnOpenDocument(const char* szPath) override;   // a file that cannot be read leaves the map as it is
     bool OnSaveDocument(const char* szPath) override;
     void DeleteContents() override;
+    bool IsModified() override { return CDocument::IsModified() && GetPrint() != m_nSavedPrint; }   // edits may leave all as it was
+    void SetModifiedFlag(bool bModified = true) override;
     CString GetMapTitle() const;    // file name without folder and extension
     CString GetMapFolder() const;   // with its backslash; empty: the map has no file yet
     static CString WithoutExtension(const char* szPath);
@@ -105,6 +107,7 @@ public:
 
 private:
     void CollectRecords();                // of what is edited, for a save
+    size_t GetPrint();                    // tells what a save would write from other contents
     void ShowMap(const char* szFolder);   // after m_Map was filled anew; blend texture and light map lie in that folder
     void BuildScene();
     void ShowMeshes();
@@ -136,4 +139,5 @@ private:
     MAP_PART m_nEditMode = PART_NONE;
     std::vector<CTwMapProp> m_LastProps;   // before the edit that goes on
     CString m_strFolder;
+    size_t m_nSavedPrint = 0;
 };

@@ -145,11 +145,44 @@ TEST_F(MapTool, FilesThatFailAreNamedAndNothingIsLost)
 
     // A folder stands where the file should be.
     std::filesystem::create_directories(folder / "Taken.twmap" / "inside");
-    program.Run([] { Doc().SetModifiedFlag(); });
+    program.Run(ChangeFog);
     program.ChooseFile((program.GetFolder() + "\\maps\\Taken.twmap").c_str());
     program.Command(ID_FILE_SAVE_AS);
     expectMap("Taken.twmap");
     EXPECT_TRUE(program.Run([] { return Doc().IsModified(); }));
+}
+
+TEST_F(MapTool, OnlyWhatASaveWouldChangeIsAskedAbout)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const auto isModified = [&] { return program.Run([] { return Doc().IsModified(); }); };
+    program.Run([] {
+        Doc().m_Water.AddPoint({1000, 0, 30000});
+        Doc().m_Water.UpdateLastPoint({9000, 0, 30000});
+        AddTroop("Bowmen");
+        Manager().AddTrigger("First");
+        Doc().SetModifiedFlag(false);
+    });
+    program.Command(ID_WATER_HEIGHT);
+    program.Key(VK_RETURN);
+    EXPECT_FALSE(isModified());
+    const auto rename = [&](const char* szName) {
+        program.Run([=] { Doc().Rename(REFERENCE_TROOP, Doc().m_Troops.GetItems()[0]->szName, szName); });
+        return isModified();
+    };
+    EXPECT_TRUE(rename("Riders"));
+    EXPECT_FALSE(rename("Bowmen"));
+    program.Command(ID_MODE_BLEND);
+    ClickAt(20000, 20000);
+    EXPECT_TRUE(isModified());
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_FALSE(isModified());
+    program.Run([] {
+        Manager().m_Triggers[0]->SetName("Second");
+        Doc().SetModifiedFlag();
+    });
+    EXPECT_TRUE(isModified());
 }
 
 TEST_F(MapTool, TheSessionsEndAsksAboutTheMapAlsoBehindADialog)
@@ -162,7 +195,7 @@ TEST_F(MapTool, TheSessionsEndAsksAboutTheMapAlsoBehindADialog)
     EXPECT_TRUE(program.Run(MayEndSession));
     EXPECT_EQ(program.Boxes().size(), 0u);
     for (const int nAnswer : {IDCANCEL, IDNO}) {
-        program.Run([] { Doc().SetModifiedFlag(); });
+        program.Run(ChangeFog);
         program.Answer(nAnswer);
         EXPECT_EQ(program.Run(MayEndSession), nAnswer == IDNO);
         EXPECT_EQ(program.Boxes().size(), 1u);
@@ -480,7 +513,7 @@ TEST_F(MapTool, WhatCannotBeReadIsKept)
     program.Boxes();
     program.Run([] {
         EXPECT_EQ(Doc().m_Props.GetProps().size(), 1u);
-        Doc().SetModifiedFlag();
+        ChangeFog();
     });
     program.Answer(IDNO);   // what is damaged stays as it is
     program.Command(ID_FILE_SAVE);

@@ -45,6 +45,12 @@ protected:
     static CTWMapToolDoc& Doc() { return *CTWMapToolDoc::Get(); }
     static TWTriggerManager& Manager() { return Doc().m_Triggers; }
 
+    static void ChangeFog()
+    {
+        Doc().m_Map.m_Env.fFogEnd += 1;
+        Doc().SetModifiedFlag();
+    }
+
     static void AddTroop(const char* szName)
     {
         Doc().CreateTroop(5000, 5000, 7000, 8000);
