@@ -23,7 +23,8 @@ enum
     CATEGORY_TEXT
 };
 
-/// The open list of an item's choices. It closes when it loses the focus, and what is marked then counts.
+/// The open list of an item's choices. It closes when it loses the focus, and what is marked then counts. Return and Escape end it as
+/// they end the grid's editor.
 class CChoiceList : public CListBox
 {
 public:
@@ -31,7 +32,9 @@ public:
 
     explicit CChoiceList(CXTPPropertyGridItem* pItem) : m_pItem(pItem) {}
 
-    void Choose()
+    bool PreTranslateMessage(MSG* pMsg) override { return m_pItem->GetGrid() && m_pItem->GetGrid()->PreTranslateMessage(pMsg); }
+
+    void Choose(bool bByUser = false)
     {
         const int i = GetCurSel();
         const CString strChoice = i < 0 ? "" : GetText(i);
@@ -43,22 +46,15 @@ public:
             pGrid->SetFocus();
         if (i >= 0 && strChoice != m_pItem->GetValue())
             m_pItem->OnValueChanged(strChoice.c_str());
+        else if (i >= 0 && bByUser)
+            pGrid->Tell(GRID_VALUE_CONFIRMED, m_pItem);
     }
 
 private:
     void OnLButtonUp(UINT nFlags, POINT point)
     {
         CListBox::OnLButtonUp(nFlags, point);
-        Choose();
-    }
-    void OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
-    {
-        if (nKey == VK_ESCAPE)
-            SetCurSel(-1);
-        if (nKey == VK_RETURN || nKey == VK_ESCAPE)
-            Choose();
-        else
-            CListBox::OnKeyDown(nKey, nRepeat, nFlags);
+        Choose(true);
     }
     /// A letter finds its choice, also where it is a key of the program.
     LRESULT OnGetDialogCode(WPARAM, LPARAM) { return DLGC_WANTARROWS | DLGC_WANTCHARS | DLGC_EDITING; }
@@ -75,8 +71,8 @@ private:
 const MsgMap& CChoiceList::Map()
 {
     static const MsgMap map{CListBox::Map,
-                            {Wm<WM_LBUTTONUP, &CChoiceList::OnLButtonUp>(), Wm<WM_KEYDOWN, &CChoiceList::OnKeyDown>(),
-                             Wm<WM_KILLFOCUS, &CChoiceList::OnKillFocus>(), Message<&CChoiceList::OnGetDialogCode>(WM_GETDLGCODE)}};
+                            {Wm<WM_LBUTTONUP, &CChoiceList::OnLButtonUp>(), Wm<WM_KILLFOCUS, &CChoiceList::OnKillFocus>(),
+                             Message<&CChoiceList::OnGetDialogCode>(WM_GETDLGCODE)}};
     return map;
 }
 
@@ -431,10 +427,10 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
     }
     m_pEditItem = pItem;
     s_pEditing = this;
-    m_strEditStart = pItem->GetValue();
+    m_bTyped = szTyped;
     m_bOpening = true;
     m_Edit.LimitText(pItem->GetTextLimit());
-    m_Edit.SetWindowText(szTyped ? szTyped : m_strEditStart.c_str());
+    m_Edit.SetWindowText(szTyped ? szTyped : pItem->GetValue().c_str());
     m_bOpening = false;
     m_Edit.MoveWindow(pItem->GetValueRect());
     m_Edit.ShowWindow(SW_SHOW);
@@ -461,8 +457,10 @@ void CXTPPropertyGrid::EndEdit(bool bCommit)
     if (::GetFocus() == m_Edit.m_hWnd)
         SetFocus();
     m_Edit.ShowWindow(SW_HIDE);
-    if (bCommit && strText != m_strEditStart) {
-        if (pItem->IsValue(strText.c_str()))
+    if (bCommit && m_bTyped) {
+        if (strText == pItem->GetValue())
+            Tell(GRID_VALUE_CONFIRMED, pItem);
+        else if (pItem->IsValue(strText.c_str()))
             pItem->OnValueChanged(strText.c_str());
         else
             ShowRefusal(m_hWnd, pItem->GetValueRect(), '"' + strText + "\" is not a valid value here. The old one is kept.");
@@ -478,8 +476,10 @@ void CXTPPropertyGrid::CommitEdit()
 
 void CXTPPropertyGrid::OnEditChange()
 {
-    if (!m_bOpening && m_pEditItem)
-        Tell(GRID_EDIT_CHANGED, m_pEditItem);
+    if (m_bOpening || !m_pEditItem)
+        return;
+    m_bTyped = true;
+    Tell(GRID_EDIT_CHANGED, m_pEditItem);
 }
 
 void CXTPPropertyGrid::OnEditKillFocus() { EndEdit(true); }
@@ -536,6 +536,13 @@ bool CXTPPropertyGrid::PreTranslateMessage(MSG* pMsg)
 {
     if (pMsg->hwnd == m_Edit.m_hWnd && pMsg->message == WM_LBUTTONDBLCLK && m_pEditItem)
         return OnEditDoubleClick();
+    const bool bEnds = pMsg->message == WM_KEYDOWN && (pMsg->wParam == VK_RETURN || pMsg->wParam == VK_ESCAPE);
+    if (bEnds && m_pChoices && pMsg->hwnd == m_pChoices->m_hWnd) {
+        if (pMsg->wParam == VK_ESCAPE)
+            m_pChoices->SetCurSel(-1);
+        m_pChoices->Choose(true);
+        return true;
+    }
     if (pMsg->hwnd != m_Edit.m_hWnd || pMsg->message != WM_KEYDOWN)
         return CWnd::PreTranslateMessage(pMsg);
     switch (pMsg->wParam) {

@@ -16,6 +16,7 @@ enum
     GRID_VALUE_CHANGED = 3,
     GRID_EDIT_CHANGED = 4,   // text of the open editor
     GRID_BUTTON = 5,
+    GRID_VALUE_CONFIRMED = 6,   // the user has entered the value that the item has already
 };
 enum : UINT
 {
@@ -230,6 +231,7 @@ public:
 
 private:
     friend class CXTPPropertyGridItem;
+    friend class CChoiceList;
     struct Row
     {
         CXTPPropertyGridItem* pItem;
@@ -285,7 +287,6 @@ private:
     CXTPPropertyGridItem* m_pSelected = nullptr;
     CXTPPropertyGridItem* m_pEditItem = nullptr;
     CEdit m_Edit;
-    CString m_strEditStart;
     std::unique_ptr<CChoiceList> m_pChoices;
     CScrollBar m_Bar;
     COLORREF m_Colors[6];
@@ -297,4 +298,5 @@ private:
     bool m_bSorted = false;
     bool m_bDividing = false;
     bool m_bOpening = false;
+    bool m_bTyped = false;   // into the open editor
 };

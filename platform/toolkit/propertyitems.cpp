@@ -87,7 +87,7 @@ void CXTPPropertyGridItem::StoreText(const char* szValue)
 {
     m_strValue = szValue;
     if (m_pGrid && m_pGrid->m_pEditItem == this) {
-        m_pGrid->m_strEditStart = m_strValue;
+        m_pGrid->m_bTyped = false;
         m_pGrid->m_bOpening = true;
         m_pGrid->m_Edit.SetWindowText(m_strValue);
         m_pGrid->m_bOpening = false;

@@ -1,6 +1,7 @@
 #include "TWScaleDlg.h"
 #include "resource.h"
 #include <algorithm>
+#include <utility>
 
 constexpr struct
 {
@@ -54,23 +55,26 @@ void CTWScaleDlg::DoDataExchange(CDataExchange* pDX)
 void CTWScaleDlg::OnEditChange()
 {
     for (int i = 0; i < valueCount; ++i)
-        m_nValues[i] = atoi(GetDlgItemText(FIELDS[i].nEdit).c_str());
+        Enter(i, atoi(GetDlgItemText(FIELDS[i].nEdit).c_str()));
     ShowSliders();
 }
 
 void CTWScaleDlg::OnHScroll(UINT, int, CWnd*)
 {
     for (int i = 0; i < valueCount; ++i)
-        m_nValues[i] = m_Sliders[i].GetPos();
+        Enter(i, m_Sliders[i].GetPos());
     UpdateData(false);
 }
+
+void CTWScaleDlg::Enter(int i, int nValue) { m_bEntered[i] |= std::exchange(m_nValues[i], nValue) != nValue; }
 
 void CTWScaleDlg::OnDefault()
 {
     constexpr int nUsual = 50;
-    for (const int i : {SCALE_X, SCALE_Y, SCALE_Z})
+    for (const int i : {SCALE_X, SCALE_Y, SCALE_Z}) {
         m_nValues[i] = nUsual;
-    m_bDefault = true;
+        m_bEntered[i] = true;
+    }
     UpdateData(false);
     ShowSliders();
 }

@@ -19,9 +19,10 @@ public:
         valueCount
     };
     int m_nValues[valueCount] = {};
-    bool m_bDefault = false;   // the user asked for the usual size, which may be the one that was shown
+    bool m_bEntered[valueCount] = {};   // by the user, perhaps as it was
 
 private:
+    void Enter(int i, int nValue);
     void OnEditChange();
     void OnHScroll(UINT nCode, int nPosition, CWnd* pBar);
     void OnDefault();

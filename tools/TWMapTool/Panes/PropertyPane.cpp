@@ -10,6 +10,12 @@ constexpr UINT ID_GRID = 1001;
 
 bool CMapPropertyGrid::PreTranslateMessage(MSG* pMsg)
 {
+    if (pMsg->hwnd == m_hWnd && pMsg->message == WM_KEYDOWN && pMsg->wParam == VK_RETURN) {
+        BeginEdit();
+        if (::GetFocus() == m_hWnd)   // nothing can be entered there
+            CMainFrame::Get()->FocusEditView();
+        return true;
+    }
     const bool bOnTitle = GetSelectedItem() && GetSelectedItem()->IsCategory();
     const bool bForMap = pMsg->hwnd == m_hWnd && (bOnTitle || pMsg->wParam == VK_ESCAPE) && CTWMapEditView::TakePaneKey(*pMsg);
     if (!bForMap && !CXTPPropertyGrid::PreTranslateMessage(pMsg))
@@ -51,11 +57,11 @@ void CTWPropertyPane::OnSize(UINT nType, int cx, int cy)
 
 LRESULT CTWPropertyPane::OnGridNotify(WPARAM nCode, LPARAM lItem)
 {
-    if (nCode != GRID_VALUE_CHANGED)
+    if (nCode != GRID_VALUE_CHANGED && nCode != GRID_VALUE_CONFIRMED)
         return 0;
     const UINT nID = reinterpret_cast<const CXTPPropertyGridItem*>(lItem)->GetID();
     GRID_ITEM_VALUE value;
-    if (GetGridItemValue(m_Grid, nID, value))
+    if ((nCode == GRID_VALUE_CHANGED || ShowsOneOfSeveral()) && GetGridItemValue(m_Grid, nID, value))
         Apply(nID, value);
     CMainFrame::Get()->FocusEditView();
     return 0;
@@ -124,17 +130,18 @@ void CMapScaleItem::OnEditScale()
 {
     CTWScaleDlg dialog(GetGrid());
     const CXTPPropertyGridItem* pTurn = GetGrid()->FindItem(ITEM_PROP_TURN);
-    const int nTurn = pTurn ? atoi(pTurn->GetValue().c_str()) : 0, nSize = GetPacked();
+    const int nSize = GetPacked();
     int* pValues = dialog.m_nValues;
-    pValues[CTWScaleDlg::TURN] = nTurn;
+    pValues[CTWScaleDlg::TURN] = pTurn ? atoi(pTurn->GetValue().c_str()) : 0;
     pValues[CTWScaleDlg::SCALE_X] = nSize >> 16 & 255;
     pValues[CTWScaleDlg::SCALE_Y] = nSize >> 8 & 255;
     pValues[CTWScaleDlg::SCALE_Z] = nSize & 255;
     if (dialog.DoModal() != IDOK)
         return;
-    const int nNewTurn = pValues[CTWScaleDlg::TURN];
+    const bool* pEntered = dialog.m_bEntered;
+    const bool bSize = pEntered[CTWScaleDlg::SCALE_X] || pEntered[CTWScaleDlg::SCALE_Y] || pEntered[CTWScaleDlg::SCALE_Z];
     const int nNewSize = pValues[CTWScaleDlg::SCALE_X] << 16 | pValues[CTWScaleDlg::SCALE_Y] << 8 | pValues[CTWScaleDlg::SCALE_Z];
-    const auto ifChanged = [](int nNew, int nOld) { return nNew == nOld ? std::nullopt : std::optional(nNew); };
-    CTWMapToolDoc::Get()->SetPropForm(dialog.m_bDefault ? nNewSize : ifChanged(nNewSize, nSize), ifChanged(nNewTurn, nTurn));
+    const auto ifEntered = [](bool bEntered, int nValue) { return bEntered ? std::optional(nValue) : std::nullopt; };
+    CTWMapToolDoc::Get()->SetPropForm(ifEntered(bSize, nNewSize), ifEntered(pEntered[CTWScaleDlg::TURN], pValues[CTWScaleDlg::TURN]));
     CMainFrame::Get()->RefreshPropertyItems({ITEM_PROP_SIZE, ITEM_PROP_TURN});
 }

@@ -26,6 +26,8 @@ public:
 protected:
     /// The user has changed a value; the document takes it over.
     virtual void Apply(UINT nID, const GRID_ITEM_VALUE& value) = 0;
+    /// The values are those of one; what is entered holds for all.
+    virtual bool ShowsOneOfSeveral() const { return false; }
     static CTWMapToolDoc& Doc();
 
     CMapPropertyGrid m_Grid;

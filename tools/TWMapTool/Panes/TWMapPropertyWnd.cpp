@@ -529,6 +529,8 @@ void CTWMapPropertyWnd::Apply(UINT nID, const GRID_ITEM_VALUE& value)
         Doc().SetModifiedFlag();
 }
 
+bool CTWMapPropertyWnd::ShowsOneOfSeveral() const { return Doc().m_Props.GetSelection().size() > 1; }
+
 void CTWMapPropertyWnd::ApplyStartupItems()
 {
     GRID_ITEM_VALUE value;

@@ -15,4 +15,5 @@ public:
 
 private:
     void Apply(UINT nID, const GRID_ITEM_VALUE& value) override;
+    bool ShowsOneOfSeveral() const override;
 };

@@ -207,6 +207,18 @@ TEST_F(MapToolPanes, ModesHaveTheirLettersAlsoInTheLists)
     program.Key('G');
     EXPECT_EQ(program.Run(getMode), MODE_PATH);
 
+    program.Command(ID_MODE_PROP);
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_HEIGHT, "");   // Return where nothing can be typed
+    program.Key('G');
+    EXPECT_EQ(program.Run(getMode), MODE_PATH);
+    for (const UINT nKey : {VK_ESCAPE, VK_RETURN}) {
+        program.Command(ID_MODE_PROP);
+        ClickButton(ITEM_PROP_SNAP);   // shows the list of choices
+        program.Key(nKey);
+        program.Key('G');
+        EXPECT_EQ(program.Run(getMode), MODE_PATH) << nKey;
+    }
+
     program.Run([] { CMainFrame::Get()->ActivatePage(CTWMapToolView::PAGE_TRIGGER); });
     program.Run([] { CMainFrame::Get()->ShowTroopPanes(); });
     ClickRow(ID_PANE_TROOPS, "Troop[Riders]");
@@ -505,6 +517,27 @@ TEST_F(MapToolPanes, AllSelectedPropsChangeInOneStep)
     program.Run([] { Doc().m_Props.GetSelection()[1]->SetScale(0x101010); });
     program.Click(program.Child(OpenDialog(ITEM_PROP_SIZE, "Prop setting"), IDC_SCALE_DEFAULT), 5, 5);
     program.Click(program.Child(program.Top("Prop setting"), IDOK), 5, 5);
+    EXPECT_EQ(get(getSize), std::pair(0x323232, 0x323232));
+
+    // What is entered is the first one's value already.
+    program.Run([] {
+        CTwMapProp& second = *Doc().m_Props.GetSelection()[1];
+        second.SetYaw(7);
+        second.nParam[0] = 8;
+        second.bKeepHeight = true;
+        second.SetScale(0x101010);
+    });
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_TURN, "0");
+    EXPECT_EQ(get(getTurn), std::pair(0, 0));
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_SETTING, "0");
+    EXPECT_EQ(get(getSetting), std::pair(0, 0));
+    ClickButton(ITEM_PROP_KEEPS_HEIGHT);   // shows the list of choices
+    program.Key(VK_RETURN);
+    EXPECT_EQ(get([](const CTwMapProp& prop) { return prop.bKeepHeight; }), std::pair(false, false));
+    program.Click(program.Child(OpenDialog(ITEM_PROP_SIZE, "Prop setting"), IDC_SCALE_X), 5, 5);
+    program.Key('A', MK_CONTROL);
+    program.Type("50");
+    program.Key(VK_RETURN);
     EXPECT_EQ(get(getSize), std::pair(0x323232, 0x323232));
 }
 
