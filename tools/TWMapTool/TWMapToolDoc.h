@@ -80,7 +80,7 @@ public:
     bool ConfirmLostBillboards() const;   // before the map loses the name of their texture
     /// Size and turn of the selected props and of the next new ones; without a value it stays.
     void SetPropForm(std::optional<int> nScale, std::optional<int> nYaw);
-    void DeleteSelectedProps();   // asks when triggers use them
+    bool DeleteSelectedProps();   // asks when triggers use them
     void EraseFootprints();       // of the selected props; the others keep theirs
     void RestoreFootprints();     // as before the edit that goes on
     void StampFootprints() { StampFootprints(m_Props.GetSelection()); }

@@ -267,14 +267,15 @@ void CTWMapToolDoc::SetPropForm(std::optional<int> nScale, std::optional<int> nY
     InvalidateEditView();
 }
 
-void CTWMapToolDoc::DeleteSelectedProps()
+bool CTWMapToolDoc::DeleteSelectedProps()
 {
     if (!ConfirmLostNames(m_Props.GetSelectedNames()))
-        return;
+        return false;
     EraseFootprints();
     m_Props.DeleteSelection();
     CheckPoint(PART_PROP);
     OnPropSelectionChanged();
+    return true;
 }
 
 void CTWMapToolDoc::EraseFootprints()

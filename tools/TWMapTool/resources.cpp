@@ -61,7 +61,7 @@ const ProgramResources g_Resources = {
         {ID_INDICATOR_POSITION, "x: 0.0000 y: 0.0000 z: 0.0000"}, {ID_INDICATOR_LINE, "Line Index : 0"},
         {IDS_TIP_PROP, "L Key: Toggle Prop Alpha on/off\r\nHome Key : recovery prop Y position\r\nN Key : Update Attribute of selected props.\r\nK Key : replace prop."},
         {IDS_TIP_RIVER, "Space Key : Change Line.\r\nShift+Del : Erase All."},
-        {IDS_TIP_ATTRIBUTE, "Shift+L Click : Erase Attribute\r\nCtrl+L Click : Fill Attribute.\r\nN Key : Change Attribute"},
+        {IDS_TIP_ATTRIBUTE, "Shift+L Click : Erase Attribute\r\nCtrl+L Click : Fill Attribute.\r\nSpace Key : Change Attribute"},
         {IDS_TIP_PATH, "Ctrl+L Click : Add a line to the selected path\r\nCtrl+Del : Erase selected path\r"},
 
         {ID_FILE_NEW, "Create a new map\nNew"}, {ID_FILE_OPEN, "Open a map\nOpen"}, {ID_FILE_SAVE, "Save the map\nSave"},

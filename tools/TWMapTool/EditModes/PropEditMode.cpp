@@ -176,14 +176,16 @@ public:
 
     void Copy() override
     {
-        const std::vector<CTwMapProp*>& selection = m_Doc.m_Props.GetSelection();
-        if (!HasSelection())
+        if (HasSelection())
+            SetClipboardBlock(m_nFormat, PutSelection());
+    }
+    void Cut() override
+    {
+        if (m_Doc.m_Props.HasPreview() || !HasSelection())
             return;
-        std::vector<BYTE> payload;
-        PutValue(payload, DWORD(selection.size()));
-        for (const CTwMapProp* pProp : selection)
-            PutProp(payload, *pProp);
-        SetClipboardBlock(m_nFormat, payload);
+        const std::vector<BYTE> payload = PutSelection();
+        if (m_Doc.DeleteSelectedProps())
+            SetClipboardBlock(m_nFormat, payload);
     }
 
     void Paste(POINT mouse) override
@@ -241,6 +243,16 @@ protected:
     }
 
 private:
+    std::vector<BYTE> PutSelection() const
+    {
+        const std::vector<CTwMapProp*>& selection = m_Doc.m_Props.GetSelection();
+        std::vector<BYTE> payload;
+        PutValue(payload, DWORD(selection.size()));
+        for (const CTwMapProp* pProp : selection)
+            PutProp(payload, *pProp);
+        return payload;
+    }
+
     /// What is drawn there. On the ground, on water and before the sky the mouse may miss small props by some pixels.
     CTwMapProp* PickProp(POINT mouse) const
     {

@@ -275,6 +275,10 @@ TEST_F(MapTool, PlacesMovesAndCopiesProps)
     ASSERT_EQ(count(), 1u);
     EXPECT_NEAR(place(0).x, 20000, 100);
     ClickAt(20000, 20000);
+    program.Command(ID_EDIT_CUT);
+    EXPECT_EQ(count(), 0u);
+    program.Command(ID_EDIT_UNDO);
+    ClickAt(20000, 20000);
     program.Key(VK_DELETE);
     EXPECT_EQ(count(), 0u);
     EXPECT_EQ(blocked(), 0);
