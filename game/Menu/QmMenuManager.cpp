@@ -389,8 +389,10 @@ void CQmMenuManager::ReturnToPreparation(int nFrom)
 void CQmMenuManager::StartStage()
 {
     const std::vector<std::string> maps = FindDataFiles("map", "*.twmap");
-    if (maps.empty())
+    if (maps.empty()) {
+        OpenScreen(SCREEN_MESSAGE_BOX, MESSAGE_NO_MAP);
         return;
+    }
     CloseScreen(SCREEN_PREPARATION);
     m_nInputPad = -1;
     SetGameState(GAME_STATE_STAGE_START, reinterpret_cast<intptr_t>(maps.front().c_str()));

@@ -29,7 +29,8 @@ enum MESSAGE_TYPE
     MESSAGE_LEAVE_STAGE,
     MESSAGE_SAVE,
     MESSAGE_NO_TEXTS,
-    MESSAGE_NO_RECORDING
+    MESSAGE_NO_RECORDING,
+    MESSAGE_NO_MAP
 };
 
 /// A question with up to three buttons. The screen that asked gets the answer.

@@ -54,8 +54,12 @@ TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)
         {VK_RETURN, 1, SCREEN_STAGE_MISSION},
         {VK_RETURN, 1, SCREEN_PREPARATION},
         {'S', 6, SCREEN_PREPARATION},
-        {VK_RETURN, 1, SCREEN_MESSAGE_BOX},
-        {VK_RETURN, 1, NONE}});
+        {VK_RETURN, 1, SCREEN_MESSAGE_BOX}});
+    const std::filesystem::path map = Linux("data/map/Greyford.twmap"), away = map.string() + "_";
+    std::filesystem::rename(map, away);
+    Go({{VK_RETURN, 1, SCREEN_MESSAGE_BOX}, {VK_RETURN, 1, SCREEN_PREPARATION}});   // there is none
+    std::filesystem::rename(away, map);
+    Go({{VK_RETURN, 1, SCREEN_MESSAGE_BOX}, {VK_RETURN, 1, NONE}});
     EXPECT_EQ(g_QMGameData.Player[0].nCharacter, 2);
     ASSERT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 
