@@ -244,6 +244,11 @@ void CTwUiToolView::OnCaptureChanged(CWnd*)
 
 static bool IsDragged(const TwUiWindow* pWindow) { return pWindow && (pWindow->m_bMoving || pWindow->m_nResizeEdge != -1); }
 
+static bool IsOnHandle(TwUiWindow* pWindow, POINT point)
+{
+    return pWindow && (GetSkin().CanMove(pWindow, point.x, point.y) || GetSkin().HitEdge(pWindow, point.x, point.y) != TwUiEDGE_NONE);
+}
+
 void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
 {
     TwUiSystem& system = GetSystem();
@@ -262,13 +267,13 @@ void CTwUiToolView::OnLayoutButtonDown(UINT nFlags, POINT point)
         system.ToggleSelection(pWindow);
         return Invalidate(false);
     }
+    if (IsOnHandle(TwUiSystem::s_pFocusWnd, point))
+        TwUiSystem::s_pPressedWnd = TwUiSystem::s_pFocusWnd;   // its handles show over all other windows
     system.SendInputMessage(TwUiMSG_LBUTTONDOWN, nFlags, 0, point);
-    TwUiWindow* pFocus = TwUiSystem::s_pFocusWnd;
     if (!IsDragged(TwUiSystem::s_pPressedWnd) || !system.IsSelected(TwUiSystem::s_pPressedWnd)) {
         system.m_selection.clear();
-        TwUiGDISkin& skin = GetSkin();
-        if (!pFocus || (!skin.CanMove(pFocus, point.x, point.y) && skin.HitEdge(pFocus, point.x, point.y) == -1))
-            skin.TrackSelectRect(true, point);
+        if (!IsOnHandle(TwUiSystem::s_pFocusWnd, point))
+            GetSkin().TrackSelectRect(true, point);
     }
     Invalidate(false);
 }

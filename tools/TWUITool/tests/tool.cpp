@@ -1130,6 +1130,16 @@ TEST_F(UiTool, DragsWindowsOnTheZoomedSurface)
     EXPECT_EQ(program.Run([] { return CTwUiToolView::Get()->GetModeView().nZoom; }), 2);
 }
 
+TEST_F(UiTool, AHandleIsTakenAlsoWhereAnotherControlLiesOverIt)
+{
+    Start();
+    Open("Menu\\UiOption.uit");   // the scene is selected, and a control covers it
+    m_pProgram->Drag(View(), {{4, 4}, {14, 19}, {24, 34}});
+    EXPECT_EQ(GetProperty("Name"), "Option");
+    EXPECT_EQ(GetRect("Option"), (std::vector<int>{20, 30, 1280, 720}));
+    m_pProgram->Command(ID_EDIT_UNDO);
+}
+
 TEST_F(UiTool, ANewControlBeginsEmpty)
 {
     Start();
