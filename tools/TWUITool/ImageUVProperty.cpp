@@ -77,7 +77,7 @@ void CImageUVProperty::OnItemChanged(NMHDR* pHeader, LRESULT*)
         return;
     if (pChange->uNewState & LVIS_SELECTED)
         g_UiUV.SelectUV(int(m_List.GetItemData(pChange->iItem)));
-    else if (pChange->uNewState == 0)
+    else if (pChange->uOldState & LVIS_SELECTED)
         g_UiUV.SelectUV(-1);
     else
         return;

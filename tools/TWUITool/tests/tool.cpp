@@ -1367,6 +1367,22 @@ TEST_F(UiTool, SelectsThePieceAfterARemovedOne)
     EXPECT_EQ(GetProperty("ID"), m_pProgram->Run([=] { return GetListItemText(hList, 3, 0); }));
 }
 
+TEST_F(UiTool, AClickBelowThePiecesSelectsNone)
+{
+    Start();
+    m_pProgram->Run([] {
+        const auto& pieces = *g_UiUV.GetUVList(g_UiUV.GetTextureIDByIndex(0));
+        while (pieces.size() > 3)   // the list has room below
+            g_UiUV.DeleteUV(pieces.back().nID);
+    });
+    m_pProgram->Command(ID_MODE_TEXTURE);
+    EXPECT_NE(GetProperty("U1"), "no such row");
+    const HWND hList = GetControl(ID_PANE_UV_LIST, IDC_LIST);
+    const RECT last = m_pProgram->Run([=] { return GetListSubItemRect(hList, 2, 1); });
+    m_pProgram->Click(hList, last.left + 5, last.bottom + 20);
+    EXPECT_EQ(GetProperty("U1"), "no such row");
+}
+
 TEST_F(UiTool, EditsTheTextsOfOneLanguage)
 {
     Start(TwLANGUAGE_KOR);
