@@ -587,6 +587,7 @@ void TWPropManager::AssignFromMap(const std::vector<TWMapProp>& props, const std
     Clear();
     const auto place = [this](const TWMapProp& record) {
         CTwMapProp prop(record);
+        prop.SetPosition(record.x, record.y, record.z);   // some files lack its cell
         prop.fHeightOffset = record.y - TerrainHeightAt(record.x, record.z, m_Map);
         return prop;
     };

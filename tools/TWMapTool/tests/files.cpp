@@ -183,6 +183,19 @@ TEST_F(MapTool, OnlyWhatASaveWouldChangeIsAskedAbout)
         Doc().SetModifiedFlag();
     });
     EXPECT_TRUE(isModified());
+
+    program.Run([] { Doc().SetModifiedFlag(false); });
+    program.ChooseFile((program.GetFolder() + "\\data\\map\\Greyford.twmap").c_str());
+    program.Command(ID_FILE_OPEN);
+    program.Command(ID_MODE_PROP);
+    program.Run([] {
+        const auto& props = Doc().m_Props.GetProps();
+        Doc().m_Props.Select(std::find_if(props.begin(), props.end(), [](const auto& pProp) { return !*pProp->szName; })->get());
+        Doc().DeleteSelectedProps();
+    });
+    EXPECT_TRUE(isModified());
+    program.Command(ID_EDIT_UNDO);
+    EXPECT_FALSE(isModified());
 }
 
 TEST_F(MapTool, TheSessionsEndAsksAboutTheMapAlsoBehindADialog)
