@@ -100,6 +100,8 @@ void ApplyActivation()
     Window* pWindow = Find(hWnd);
     if (!hWnd || (pWindow && IsWindowVisible(hWnd)))
         Activate(pWindow, WA_ACTIVE);
+    if (g_hRequested == hWnd)
+        g_hRequested = nullptr;   // the user brought it to the front: the next report is no older
 }
 
 void RestoreFocus(HWND hParent)

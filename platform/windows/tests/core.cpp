@@ -248,6 +248,7 @@ TEST(Keys, NumberRowGoesByPlaceAndLettersBySign)
         return false;
     };
     program.Run([=] { SetFocus(hMain); });
+    ForgetKeyPresses();   // of other tests
     for (const auto& c : cases) {
         keys.clear();
         program.Run([&] {
@@ -286,14 +287,32 @@ TEST(Keys, TheReleaseOfOneThatOpensAWindowLeavesItInFront)
     EXPECT_EQ(program.Run([] { return GetFocus(); }), hList);
 }
 
+TEST(Keys, FollowWhoSwitchesBetweenWindowsQuickly)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    const HWND hOther = program.Run([=] {
+        const HWND h = CreateWindowEx(0, "Logged", "", WS_POPUP | WS_VISIBLE, 10, 10, 100, 50, hMain, 0, nullptr, nullptr);
+        SetActiveWindow(h);
+        return h;
+    });
+    for (const HWND hWnd : {hOther, hMain, hOther, hMain}) {
+        program.Run([=] { GetWidget(hWnd)->activateWindow(); });   // as the desktop does, unasked by the program
+        ASSERT_TRUE(program.WaitFor([=] { return GetWidget(hWnd)->isActiveWindow(); }));
+        EXPECT_EQ(program.Run([] { return GetActiveWindow(); }), hWnd);
+    }
+}
+
 TEST(Display, ADeadOneEndsTheProgramWithAWord)
 {
+    const std::string display = getenv("DISPLAY") ? getenv("DISPLAY") : "";
     setenv("DISPLAY", ":9999", 1);
     unsetenv("WAYLAND_DISPLAY");
     unsetenv("QT_QPA_PLATFORM");
     char szProgram[] = "program";
     char* arguments[] = {szProgram, nullptr};
     EXPECT_EQ(RunProgramWindows(1, arguments), 1);
+    setenv("DISPLAY", display.c_str(), 1);
 }
 
 TEST(Shown, PathsReadAsOnThePeoplesSystem)
