@@ -239,11 +239,16 @@ UINT KeyFromPlace(quint32 nScanCode)
     return it == signs.end() ? UINT(BYTE(szRows[i])) : it->second;
 }
 
-/// Qt gives its focus to the tabs and buttons of a frame when the window that had it is hidden or disabled. Their keys are the program's.
-static bool IsKeyOfFrame(const QWidget& widget, const QEvent& event)
+/// Qt gives its focus to the tabs and buttons of a frame, or to a floating pane itself, when no window of the program there can
+/// have it. Their keys are the program's.
+static HWND FindReceiver(const QWidget& widget, const QEvent& event)
 {
+    const HWND hWnd = FindWindowOf(&widget);
     const bool bKey = event.type() == QEvent::KeyPress || event.type() == QEvent::KeyRelease;
-    return bKey && !FindWindowOf(&widget) && !qobject_cast<const QMenuBar*>(&widget);
+    if (hWnd || !bKey || qobject_cast<const QMenuBar*>(&widget))
+        return hWnd;
+    const QWidget* pTop = widget.window();
+    return FindWindowOf(pTop->windowType() == Qt::Tool && pTop->parentWidget() ? pTop->parentWidget()->window() : pTop);
 }
 
 void Replay(QWidget* pWidget, QEvent* pEvent)
@@ -350,7 +355,7 @@ bool WinApplication::notify(QObject* pReceiver, QEvent* pEvent)
     if (pEvent == g_pReplayed || !pReceiver->isWidgetType())
         return QApplication::notify(pReceiver, pEvent);
     QWidget* pWidget = static_cast<QWidget*>(pReceiver);
-    const HWND hWnd = IsKeyOfFrame(*pWidget, *pEvent) ? FindWindowOf(pWidget->window()) : FindWindowOf(pWidget);
+    const HWND hWnd = FindReceiver(*pWidget, *pEvent);
     if (hWnd && Record(pWidget, hWnd, pEvent))
         return true;
     const bool bEscape = pEvent->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(pEvent)->key() == Qt::Key_Escape;

@@ -77,6 +77,25 @@ TEST(Panes, KeepTheirLayoutWhateverHappensToTheBars)
     program.Run([] { EXPECT_FALSE(GetFrame().m_Panes.LoadLayout("Unknown")); });
 }
 
+TEST(Panes, FloatingOnesLeaveKeysToTheFrame)
+{
+    GuiProgram program;
+    program.Main();
+    program.Run([] {
+        GetFrame().m_Panes.FindPane(201)->Float(true);
+        SetFocus(GetFrame().m_pZoom->m_hWnd);
+    });
+    TakeLog();
+    program.Run([] {
+        for (QWidget* pWidget : QApplication::topLevelWidgets()) {
+            QKeyEvent right(QEvent::KeyPress, Qt::Key_Right, Qt::NoModifier);
+            if (pWidget->windowType() == Qt::Tool && pWidget->isVisible())
+                QApplication::sendEvent(pWidget, &right);
+        }
+    });
+    EXPECT_EQ(TakeLog(), (Strings{"zoom 1"}));
+}
+
 TEST(Panes, LeaveADamagedLayoutAlone)
 {
     GuiProgram program;
