@@ -24,7 +24,7 @@ cd build/run
 # Files are named as seen from where the user stands, unless only the start folder has them, in any letter case.
 # From here, data/... is the start folder's: what the tools save and the pages name.
 arguments=()
-for argument in "$@"; do
+for argument in "${@#./}"; do
     if [[ $argument != [/-]* ]] && { [ "$start" != "$root" ] && [ -e "$start/$argument" ] || [ -z "$(find . -ipath "./${argument%/}" -print -quit)" ]; }; then
         argument=$start/$argument
     fi
