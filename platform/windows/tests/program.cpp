@@ -63,6 +63,8 @@ static int RunGame(int nShow)
 
 int WinMain(HINSTANCE, HINSTANCE, const char* szCommandLine, int nShow)
 {
+    g_Log.clear();   // of the test before, as the next
+    g_OnMessage = nullptr;
     if (strstr(szCommandLine, "/game"))
         return RunGame(nShow);
     WNDCLASSEX wc;
