@@ -199,6 +199,18 @@ BYTE CQmWorld::GetAttributesAround(int nColumn, int nRow, int nCells) const
 
 bool CQmWorld::IsWayFree(const vector2& from, const vector2& to) const { return ::IsWayFree(GetCell, from, to); }
 bool CQmWorld::HasShortWay(const vector2& from, const vector2& to) const { return ::HasShortWay(GetCell, from, to); }
+
+bool CQmWorld::HasWay(const vector2& from, const vector2& to) const
+{
+    if (!m_pNavigationMesh || HasShortWay(from, to))
+        return true;
+    NavigationCell *pStart, *pGoal;
+    const vector3 start = m_pNavigationMesh->SnapToMesh({from.x, 0, from.y}, &pStart),
+                  goal = m_pNavigationMesh->SnapToMesh({to.x, 0, to.y}, &pGoal);
+    NavigationPath path;
+    return m_pNavigationMesh->FindPath(&path, pStart, start, pGoal, goal);
+}
+
 vector2 CQmWorld::GetNextPlace(const vector2& from, const vector2& to) const { return ::GetNextPlace(GetCell, from, to); }
 vector2 CQmWorld::GetLastOpenPlace(const vector2& from, const vector2& to) const { return ::GetLastOpenPlace(GetCell, from, to); }
 

@@ -50,6 +50,7 @@ public:
     // Over open cells, whatever the navigation mesh leaves out: straight ahead, or on a little way round
     bool IsWayFree(const vector2& from, const vector2& to) const;
     bool HasShortWay(const vector2& from, const vector2& to) const;
+    bool HasWay(const vector2& from, const vector2& to) const;                // however long, also over the navigation mesh
     bool IsWallBetween(const vector2& from, const vector2& to) const;         // or a rock: no blow passes it, as it does a fence
     vector2 GetNextPlace(const vector2& from, const vector2& to) const;       // of such a way
     vector2 GetLastOpenPlace(const vector2& from, const vector2& to) const;   // straight ahead

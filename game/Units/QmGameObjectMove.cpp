@@ -336,7 +336,8 @@ void CQmGameObject::FollowTroop()
     const bool bIsStalled = (here - m_vFollowCheckPos).length() < fToAndFro;   // or runs along an obstacle and back
     if (!bIsStalled)
         m_vFollowCheckPos = here;
-    const bool bIsLost = (bIsStalled && !bFighting && fDistance > fStuckDistance) || fDistance > pTroop->m_fRadius + fLostDistance;
+    const bool bIsStuck = !bFighting && fDistance > fStuckDistance && (bIsStalled || !World().HasWay(here, place));
+    const bool bIsLost = bIsStuck || fDistance > pTroop->m_fRadius + fLostDistance;
     const bool bIsAwaited = fDistance > fLostDistance;   // its troop doesn't go on without it
     const int nChecks = bIsLost ? nFailingChecks : nChecksOfAwaited;
     if (!bIsLost && !bIsAwaited) {

@@ -434,6 +434,22 @@ TEST_F(Troops, FetchWhoRunsToAndFroWhileTheyWaitForHim)
     EXPECT_LT(company.GetDistance({6000, 12000}), 20);
 }
 
+/// As when a gate has closed behind them: he runs along the wall, farther than an obstacle leads aside.
+TEST_F(Troops, FetchWhomAWallCutsOff)
+{
+    constexpr int nWall = 100;
+    for (int x = 0; x < m_Map.m_nAttrWidth; ++x) {
+        m_Map.m_vecAttrCell[size_t(nWall) * m_Map.m_nAttrWidth + x] = GROUND_BLOCKED;
+        m_Walls.insert({x / 10, nWall / 10});
+    }
+    AddTroop("Company", SPEARMAN, FRIENDS, 9500, 12000);
+    Start();
+    CQmGameObject& man = *ToUnit(Troop("Company").GetUnit(0));
+    man.PlaceOnWorld(8500, 9000);
+    Run(60 * 10);
+    EXPECT_LT(Troop("Company").GetDistance(man.GetPositionXZ()), 500);
+}
+
 /// A man whom blows keep from his place isn't stuck, and doesn't leap away from his enemy.
 TEST_F(Troops, LeaveAManWhereHeIsStruck)
 {
