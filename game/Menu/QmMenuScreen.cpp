@@ -184,6 +184,8 @@ CQmMenuTimedScreen::CQmMenuTimedScreen(int nScreenID, int hLayer, int nUpdates, 
     : CQmMenuScreen(nScreenID), m_nEnd(UI().pSkin->GetTime() + nUpdates), m_nNextCommand(nNextCommand)
 {
     m_hWindow = UI().CreateWindowFromClass(hLayer, -1, -1);
+    if (!m_hWindow)
+        m_hWindow = CreateLayer(hLayer);   // which says so
 }
 
 void CQmMenuTimedScreen::Update()

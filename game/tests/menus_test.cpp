@@ -315,6 +315,22 @@ TEST_F(Menus, ABattleChosenWhileTheNoticeOfADefeatEndsBegins)
     }
 }
 
+TEST_F(Menus, ADefeatWhoseNoticeIsMissingSaysSo)
+{
+    for (const char* szLayout : {"data/Menu/UiGameOver.uit", "data/Menu/UiGameOver.uitb"})
+        std::filesystem::remove(Linux(szLayout));
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, NONE}});
+    CQmWorld::GetInstance()->m_nMissionResult = MISSION_LOST;
+    Step(3);
+    ASSERT_EQ(GetScreen(), SCREEN_GAME_OVER);
+    TwUiWindow* pPage = TwUiSystem::GetInstance()->GetFocusWindow();
+    const TwUiWindow* pText = pPage ? pPage->FindByClass(-1) : nullptr;
+    EXPECT_TRUE(pText && strstr(pText->m_pszText, "cannot be read"));
+    Step(130);
+    EXPECT_EQ(GetScreen(), SCREEN_DEBUG);
+}
+
 TEST_F(Menus, LeadOnWhileTheInterfaceIsHidden)
 {
     Step(2);
