@@ -947,6 +947,27 @@ TEST_F(Throng, ASingleRiderAndASingleManHitEachOtherWhereverTheyMeet)
     }
 }
 
+/// Each begins his blow early enough for one who rides as fast towards him.
+TEST_F(Throng, TwoRidersHitEachOther)
+{
+    m_TroopAI =
+        "AIDef Id 1 Name \"Attack\" TAI_IF_MELEE 1 Fight TAI_ATTACK \"+\" F_OTHER_SIDE \"-\" F_PLAYER 40000 Fight: TAI_KEEP AIDefEnd";
+    for (const float z : {11200.0f, 11700.0f, 12300.0f}) {
+        m_Map.m_vecTroop.resize(1);
+        AddMan("Rider", RIDER, FRIENDS, 12000, 11000);
+        AddMan("Enemy", RIDER, ENEMIES, 12000, z);
+        for (int i : {1, 2}) {
+            m_Map.m_vecTroop[i].nHorse[0] = HORSE;
+            m_Map.m_vecTroop[i].nTroopAI = 1;
+            m_Map.m_vecTroop[i].nTotalHP = 100000;
+        }
+        Start();
+        Run(60 * 120);
+        for (const char* szTroop : {"Rider", "Enemy"})
+            EXPECT_LT(Troop(szTroop).GetTotalHP(), 100000 - 50) << szTroop << ' ' << z;
+    }
+}
+
 /// Level shots would end in it.
 TEST_F(Throng, ArchersShootOverTheHillBetweenThem)
 {
