@@ -293,10 +293,8 @@ int CTwKernel::LoadMaterial(const char* szFile, bool bBind)
         return -1;
     const std::string fullName = GetFullName(szFile);
     auto pMaterial = std::make_unique<CTwMaterial>();
-    if (pMaterial->Load(fullName.c_str(), bBind) != 0) {
-        TwTellFile("File [%s] Failed Compile Effect File!!", fullName.c_str());
+    if (pMaterial->Load(fullName.c_str(), bBind) != 0)
         return -1;
-    }
     m_pMaterialList[nSlot] = pMaterial.release();
     return nSlot;
 }

@@ -38,6 +38,12 @@ HRESULT OpenIncludeFile(const std::string& path, const void** ppData, UINT* pByt
     return S_OK;
 }
 
+/// Whether an include holds nothing, or ends within a line or block. The compiler blames what follows it then.
+bool IsCut(std::string_view text)
+{
+    return text.empty() || !strchr("\n};", text.back()) || std::ranges::count(text, '{') != std::ranges::count(text, '}');
+}
+
 /// Mip levels that the header of a .dds file names; -1: no such file.
 int ReadDDSLevels(const char* szFile)
 {
@@ -234,7 +240,7 @@ HRESULT C3DDevice::CreateEffectFromFile(const char* szFile, ID3DXEffect** ppEffe
 {
     const auto isAsItWas = [](const auto& part) { return TwGetFileTimeStamp(part.first.c_str()) == part.second; };
     const auto broken = m_BrokenEffects.find(szFile);
-    if (broken != m_BrokenEffects.end() && std::all_of(broken->second.begin(), broken->second.end(), isAsItWas))
+    if (broken != m_BrokenEffects.end() && std::ranges::all_of(broken->second.Files, isAsItWas))
         return E_FAIL;
     CTwEffectInclude include;
     include.m_Files[szFile] = TwGetFileTimeStamp(szFile);
@@ -244,13 +250,21 @@ HRESULT C3DDevice::CreateEffectFromFile(const char* szFile, ID3DXEffect** ppEffe
     ID3DXBuffer* pErrors = nullptr;
     const HRESULT hr = D3DXCreateEffect(m_pDevice, file.GetData(), file.GetSize(), nullptr, &include, 0, pPool, ppEffect, &pErrors);
     if (FAILED(hr)) {
-        if (pErrors)
-            TwDebugOutput(std::string(static_cast<const char*>(pErrors->GetBufferPointer()), pErrors->GetBufferSize()).c_str());
+        const std::string error = pErrors ? static_cast<const char*>(pErrors->GetBufferPointer()) : "";
+        TwDebugOutput(error.c_str());
         TwAssert(false, "D3DXEffect Compile Error!!");
-        m_BrokenEffects[szFile] = std::move(include.m_Files);
+        const std::string named = Kernel().GetDataPath() + error.substr(0, error.find('('));
+        const std::string cause = !include.m_Broken.empty() ? include.m_Broken : include.m_Files.contains(named) ? named : szFile;
+        m_BrokenEffects[szFile] = {std::move(include.m_Files), cause};
     }
     ReleaseObject(pErrors);
     return hr;
+}
+
+std::string C3DDevice::GetBrokenEffectFile(const char* szFile) const
+{
+    const auto broken = m_BrokenEffects.find(szFile);
+    return broken != m_BrokenEffects.end() ? broken->second.Cause : szFile;
 }
 
 IDirect3DTexture9* C3DDevice::LoadTexture(const char* szFile, DWORD nUsage, int* pFlag)
@@ -388,7 +402,10 @@ HRESULT CTwEffectInclude::Open(D3DXINCLUDE_TYPE, const char* szName, const void*
 {
     const std::string path = std::string(Kernel().GetDataPath()) + szName;
     m_Files[path] = TwGetFileTimeStamp(path.c_str());
-    return OpenIncludeFile(path, ppData, pBytes);
+    const HRESULT hr = OpenIncludeFile(path, ppData, pBytes);
+    if (m_Broken.empty() && (FAILED(hr) || IsCut({static_cast<const char*>(*ppData), *pBytes})))
+        m_Broken = path;
+    return hr;
 }
 
 HRESULT CTwEffectInclude::Close(const void* pData)

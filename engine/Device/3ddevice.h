@@ -45,6 +45,8 @@ public:
     /// Includes are read from the kernel's data folder. With a null pool the effect has parameters of its own. One with a mistake
     /// is not compiled again before one of its files has changed.
     HRESULT CreateEffectFromFile(const char* szFile, ID3DXEffect** ppEffect, ID3DXEffectPool* pPool);
+    /// In which file the mistake lies that kept the effect from being created: its own, or an include.
+    std::string GetBrokenEffectFile(const char* szFile) const;
     /// Loads a .dds, .tga or .bmp file, in which magenta becomes transparent in .bmp; null: it cannot be loaded.
     IDirect3DTexture9* LoadTexture(const char* szFile, DWORD nUsage, int* pFlag = nullptr);
     IDirect3DCubeTexture9* LoadCubeTexture(const char* szFile);
@@ -123,6 +125,12 @@ public:
     HRESULT EndScene() { return m_pDevice->EndScene(); }
 
 private:
+    struct BrokenEffect
+    {
+        std::map<std::string, int> Files;   // that it consists of, with their time stamps
+        std::string Cause;                  // the one with the mistake
+    };
+
     int m_nDrawCalls = 0;
     int m_nPrimitives = 0;
     IDirect3D9* m_pD3D = nullptr;
@@ -141,7 +149,7 @@ private:
     IDirect3DVertexShader9* m_pVertexShader = nullptr;
     IDirect3DPixelShader9* m_pPixelShader = nullptr;
     IDirect3DVertexDeclaration9* m_pDeclaration = nullptr;
-    std::map<std::string, std::map<std::string, int>> m_BrokenEffects;   // time stamps of the files that each consists of
+    std::map<std::string, BrokenEffect> m_BrokenEffects;
 };
 
 /// Resolves the includes of effect files against the kernel's data folder.
@@ -152,6 +160,7 @@ public:
     HRESULT Close(const void* pData) override;
 
     std::map<std::string, int> m_Files;   // that were asked for, with their time stamps
+    std::string m_Broken;                 // the first that is missing or cut off; empty: none
 };
 
 /// Takes include names as they are.

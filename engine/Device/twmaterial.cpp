@@ -48,7 +48,7 @@ int CTwMaterial::Load(const char* szPath, bool bBind)
     const int nResult = Kernel().CreateEffectFromFile(szPath, s_pEffectPool.get(), TwReceive(m_pEffect));
     if (FAILED(nResult)) {
         m_pEffect.reset();
-        TwTellFile("File [%s] Failed Compile Material!!", szPath);
+        TwTellFile("File [%s] Failed Compile Material!!", Kernel().GetDevice()->GetBrokenEffectFile(szPath).c_str());
     } else {
         m_pEffect->GetDesc(&m_EffectDesc);
         if (m_EffectDesc.Techniques == 0)

@@ -104,6 +104,30 @@ TEST(Device, CompilesAMistakeOnceUntilAFileChanges)
     EXPECT_TRUE(compiles());
 }
 
+TEST(Device, FindsTheFileWithTheMistake)
+{
+    EngineScene scene;
+    const std::string include = scene.Kernel().GetDataPath() + std::string("Shared.fxh");
+    const struct
+    {
+        const char *szInclude, *szEffect;
+        std::string broken;
+    } cases[] = {{"float4 PS() : COLOR { return +; }", EFFECT, include},
+                 {"", EFFECT, include},
+                 {"float4 PS() : COLOR { return 1;", EFFECT, include},
+                 {"float4 PS() : COL", EFFECT, include},
+                 {"float4 Other() : COLOR { return 1; }\n", EFFECT, "away.fx"},
+                 {"float4 PS() : COLOR { return 1; }", "#include \"Shared.fxh\"\nfloat4 VS(", "away.fx"},
+                 {"float4 PS() : COLOR { return 1; }", "#include \"Gone.fxh\"\n", scene.Kernel().GetDataPath() + std::string("Gone.fxh")}};
+    for (const auto& c : cases) {
+        WriteText("data\\Material\\Shared.fxh", c.szInclude);
+        WriteText("away.fx", c.szEffect);
+        TwComPtr<ID3DXEffect> pEffect;
+        EXPECT_TRUE(FAILED(scene.Kernel().GetDevice()->CreateEffectFromFile("away.fx", TwReceive(pEffect), nullptr)));
+        EXPECT_EQ(scene.Kernel().GetDevice()->GetBrokenEffectFile("away.fx"), c.broken) << c.szInclude << c.szEffect;
+    }
+}
+
 TEST(Device, KeepsTenStates)
 {
     EngineScene scene;

@@ -2,7 +2,10 @@
 
 #include "QmInput.h"
 #include "QmWorld.h"
+#include "3ddevice.h"
+#include "twfilestream.h"
 #include "twkernel.h"
+#include "twskinfile.h"
 
 #include <utility>
 
@@ -125,3 +128,25 @@ void CQmBaseObject::ReleaseAll()
 }
 
 void CQmBaseObject::ResetBuffers() { g_nLogicBuffer = g_nRenderBuffer = 0; }
+
+std::string FindBrokenFile(const std::string& skin)
+{
+    CTwFileStream stream(Kernel().GetFullName(skin.c_str()));
+    TwSkinFile file;
+    if (!stream.IsValid() || !file.Read(&stream))
+        return skin;
+    const std::string mesh = skin.substr(0, skin.rfind('\\') + 1) + file.MeshFile;
+    const int nMesh = Kernel().LoadMesh(-1, mesh.c_str());
+    Kernel().DeleteMesh(nMesh);
+    if (nMesh == -1)
+        return mesh;
+    const std::string materials = Kernel().GetDataPath();
+    for (const TwSkinFileSubMesh& subMesh : file.SubMeshes) {
+        const std::string effect = materials + subMesh.EffectFile;
+        const int nMaterial = Kernel().LoadMaterial(effect.c_str(), false);
+        Kernel().ReleaseMaterial(nMaterial);
+        if (nMaterial == -1)
+            return "Material\\" + Kernel().GetDevice()->GetBrokenEffectFile(effect.c_str()).substr(materials.size());
+    }
+    return skin;
+}

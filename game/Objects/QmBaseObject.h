@@ -5,6 +5,7 @@
 #include "twcross.h"
 
 #include <cstdint>
+#include <string>
 
 // Each object keeps its world matrix twice: updates write one copy, frames read the other. The pass that ends an update swaps
 // them, so frames show the last update, however many follow it.
@@ -68,3 +69,6 @@ CSmartPtr CreateGameObject(const CTwCross* pFrame)
     pObject->m_Handle = CQmBaseObject::s_ObjectMng.Register(static_cast<CQmBaseObject*>(pObject));
     return pObject->m_Handle;
 }
+
+/// Of a skin that cannot be loaded, as seen from the current folder: its mesh, an effect or part of one, or the skin itself.
+std::string FindBrokenFile(const std::string& skin);

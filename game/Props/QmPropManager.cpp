@@ -34,7 +34,7 @@ void LoadFiles(PROP_TYPE_DATA& type)
 {
     const std::string stem(type.szName, strcspn(type.szName, "."));
     type.nSkinIndex = Kernel().ShareSkin(type.szName);
-    if (type.nSkinIndex == -1)
+    if (type.nSkinIndex == -1 && FindBrokenFile(type.szName) == type.szName)   // else the file that it needs has been told
         CQmInterfaceManager::GetInstance()->ShowNotice(std::string(type.szName) + " cannot be loaded,\nso its props are missing.");
     if (type.nPropType == PROP_TYPE_GATE || type.nPropType == PROP_TYPE_TRAP)
         type.nAniIndex = Kernel().LoadAni(-1, (stem + ".ta").c_str(), true);

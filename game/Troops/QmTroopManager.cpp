@@ -15,10 +15,8 @@
 #include "TWMapRecords.h"
 #include "TWMapTypes.h"
 #include "twdiagnostics.h"
-#include "twfilestream.h"
 #include "twfolder.h"
 #include "twkernel.h"
-#include "twskinfile.h"
 
 #include <algorithm>
 #include <cmath>
@@ -253,27 +251,6 @@ static bool IsWeapon(const ASData::PartList& part)
     return bBySignal && part.nGroup == PARTS_SHOWN && part.nKind == PART_RIGID;
 }
 
-/// Why the skin cannot be loaded: its mesh, an effect, or the file itself.
-static std::string FindBroken(const std::string& skin)
-{
-    CTwFileStream stream(Kernel().GetFullName(skin.c_str()));
-    TwSkinFile file;
-    if (!stream.IsValid() || !file.Read(&stream))
-        return skin;
-    const std::string mesh = skin.substr(0, skin.rfind('\\') + 1) + file.MeshFile;
-    const int nMesh = Kernel().LoadMesh(-1, mesh.c_str());
-    Kernel().DeleteMesh(nMesh);
-    if (nMesh == -1)
-        return mesh;
-    for (const TwSkinFileSubMesh& subMesh : file.SubMeshes) {
-        const int nMaterial = Kernel().LoadMaterial((Kernel().GetDataPath() + subMesh.EffectFile).c_str(), false);
-        Kernel().ReleaseMaterial(nMaterial);
-        if (nMaterial == -1)
-            return "Material\\" + subMesh.EffectFile;
-    }
-    return skin;
-}
-
 const std::vector<std::string>& CQmTroopManager::GetMissingFiles(int nUnit)
 {
     const auto [known, bIsNew] = m_MissingFiles.try_emplace(nUnit);
@@ -288,7 +265,7 @@ const std::vector<std::string>& CQmTroopManager::GetMissingFiles(int nUnit)
     const auto needSkin = [&](const std::string& file) {
         const int nSkin = Kernel().ShareSkin(file.c_str());
         Kernel().ReleaseSkin(nSkin);
-        need(nSkin != -1 ? file : FindBroken(file), nSkin != -1);
+        need(nSkin != -1 ? file : FindBrokenFile(file), nSkin != -1);
     };
     const UNIT_RECORD* pRecord = CQmUnitTable::GetInstance()->GetUnit(nUnit);
     need("sox\\chardata.sox", pRecord != nullptr);

@@ -127,6 +127,7 @@ TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
     } files[] = {{"AI/Troop/Greyford.vxs", "AIDef Id 1 Name \"Hold\""},
                  {"FX/smokePuff.dds", nullptr},
                  {"Interface/TestInterface.dds", nullptr},
+                 {"Material/Behind.fxh", "#define SCENE_SAMPLER(Name, Map) samp"},
                  {"Material/Sky.fx", ""},
                  {"Material/Water.fx", nullptr},
                  {"Menu/TwUiClassID.txt", nullptr},
