@@ -13,9 +13,11 @@
 #include "TwUiFont.h"
 #include "dinput.h"
 #include "twkernel.h"
+#include "winfile.h"
 #include "wintext.h"
 
 #include <algorithm>
+#include <cstring>
 #include <string>
 
 namespace {
@@ -37,9 +39,8 @@ float GetReadingTime(int nLength)   // seconds
 }
 
 /// Begins a new line at a gap where what follows has no room any more.
-std::string BreakAtGaps(std::string text, int nWidth)
+std::string BreakAtGaps(std::string text, const std::string& gap, int nWidth)
 {
-    const std::string gap = HINT_GAP;
     size_t nLine = 0;
     for (size_t nGap = text.find(gap); nGap != std::string::npos;) {
         const size_t nNext = text.find(gap, nGap + gap.size());
@@ -84,7 +85,12 @@ void CQmCaption::Show(int nText, int nLength)
 
 std::string CQmCaption::EncodeNotice(const std::string& words)
 {
-    std::string text = ToUtf8(words);
+    char szStart[MAX_PATH];
+    GetCurrentDirectoryA(sizeof szStart, szStart);
+    std::string text = words;
+    if (const size_t nPath = text.find(szStart); nPath != std::string::npos)
+        text.erase(nPath, strlen(szStart) + 1);
+    text = ToUtf8(text);
     std::ranges::replace(text, '\\', '/');   // the font takes "\n" for a line end
     return EncodeText(text, g_Language.GetCodePage());
 }
@@ -119,30 +125,30 @@ void CQmCaption::Render()
         return;   // menus have lines of their own there
     if (!IsCaptionSeen()) {
         if (!m_Notices.empty())
-            DrawLines(m_Notices.front().Text, 0, m_nWidth);
+            DrawLines(m_Notices.front().Text, " ", 0, m_nWidth);   // the font breaks no lines in Japanese
         return;
     }
     const std::string text = GetTableText(m_nText);
     if (g_QMGameData.nPlayerCount != 2 || text.find("@btn_") == std::string::npos) {
-        DrawLines(NameButtons(text.c_str(), 0), 0, m_nWidth);
+        DrawLines(NameButtons(text.c_str(), 0), HINT_GAP, 0, m_nWidth);
         return;
     }
     constexpr int nMargin = 12;                                          // clear of the bar between the two pictures
     const int nPlayers = HasController(0) || HasController(1) ? 2 : 1;   // who can move
     for (int nPlayer = 0; nPlayer < nPlayers; ++nPlayer)                 // each has his own keys
-        DrawLines(NameButtons(text.c_str(), nPlayer), m_nWidth / 2 * nPlayer + nMargin, m_nWidth / 2 * (nPlayer + 1) - nMargin);
+        DrawLines(NameButtons(text.c_str(), nPlayer), HINT_GAP, m_nWidth / 2 * nPlayer + nMargin, m_nWidth / 2 * (nPlayer + 1) - nMargin);
 }
 
 /// The last line stands where a single one does; a third one pushes them down. What would lie under the picture of who speaks
 /// stands beside it.
-void CQmCaption::DrawLines(const std::string& text, int nLeft, int nRight) const
+void CQmCaption::DrawLines(const std::string& text, const char* szGap, int nLeft, int nRight) const
 {
     constexpr int nLineHeight = 32, nGap = 8;
-    std::string lines = BreakAtGaps(text, nRight - nLeft);
+    std::string lines = BreakAtGaps(text, szGap, nRight - nLeft);
     const int nSpeakerEnd = CQmInterfaceManager::HasInstance() ? CQmInterfaceManager::GetInstance()->GetSpeakerEnd() : 0;
     if (nLeft < nSpeakerEnd && (nLeft + nRight - MeasureWidth(lines)) / 2 < nSpeakerEnd) {
         nLeft = nSpeakerEnd + nGap;
-        lines = BreakAtGaps(text, nRight - nLeft);
+        lines = BreakAtGaps(text, szGap, nRight - nLeft);
     }
     lines.insert(0, STYLE);
     int nWidth, nRise, nLines;

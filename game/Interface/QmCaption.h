@@ -15,7 +15,7 @@ public:
 
     void Show(int nText, int nLength);                           // of the table, in the language that is spoken when it is drawn
     void AddNotice(const std::string& words);                    // the game's own words, with names of the map; each is read in its turn
-    static std::string EncodeNotice(const std::string& words);   // with paths, as the font of the menus takes it
+    static std::string EncodeNotice(const std::string& words);   // with a path from the start folder on, as the font of the menus takes it
     bool IsInNotices(const std::string& name) const;             // of a file, in those that are still to be read
     bool IsDone() const { return m_fTime <= 0; }
     float GetLetterBoxState() const { return m_fBar; }   // 0 open to 1 closed
@@ -30,7 +30,7 @@ private:
     };
 
     bool IsCaptionSeen() const;   // else notices are
-    void DrawLines(const std::string& text, int nLeft, int nRight) const;
+    void DrawLines(const std::string& text, const char* szGap, int nLeft, int nRight) const;   // it may break at gaps
 
     int m_nWidth = 0, m_nHeight = 0;   // of the screen
     float m_fBar = 0;

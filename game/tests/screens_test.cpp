@@ -146,6 +146,32 @@ TEST_F(Screens, NoticesAreReadOneAfterTheOther)
     }
 }
 
+TEST_F(Screens, NoticesFitTheScreenInAllLanguages)
+{
+    constexpr int nLeft = 4, nRight = 1276;
+    const CQmWorld noStage;
+    const CQmInput noKeys;
+    char szFolder[MAX_PATH];
+    GetCurrentDirectoryA(MAX_PATH, szFolder);
+    for (const int nLanguage : {TwLANGUAGE_ENG, TwLANGUAGE_KOR, TwLANGUAGE_JPN})
+        for (const std::string& text :
+             {szFolder + std::string("\\") + std::string(60, 'x'),
+              std::string("Kinds of props that this game doesn't have: 2900 2901 2902 2903 2904 2905 2906 2907")}) {
+            Speak(nLanguage);
+            CQmCaption caption;
+            caption.Setup();
+            caption.AddNotice(text);
+            caption.Render();
+            Show();
+            int nInside = 0, nAtEdges = 0;
+            for (int y = 600; y < 720; ++y)
+                for (int x = 0; x < 1280; ++x)
+                    ((x < nLeft || x >= nRight) ? nAtEdges : nInside) += (Pixel(x, y) & 255) > 128;
+            EXPECT_GT(nInside, 1000) << text;
+            EXPECT_EQ(nAtEdges, 0) << text << " in language " << nLanguage;
+        }
+}
+
 TEST_F(Screens, ALongSpeechIsSeenToItsEnd)
 {
     constexpr int nShort = 2900, nLong = 2901, nWords = 45;
