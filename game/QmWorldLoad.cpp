@@ -361,8 +361,9 @@ void CQmWorld::LoadTriggers(const char* szMap)
     std::string name = szMap;
     name = name.substr(0, name.rfind('.')) + ".twtrg";
     m_pTriggerCommander = std::make_unique<CQmTriggerCommander>(TRIGGER_PERIOD);
-    m_pTriggerCommander->Load(FullName(name.c_str()).c_str());
-    if (m_pTriggerCommander->m_TriggerList.empty())
+    const std::string path = FullName(name.c_str());
+    const bool bDamaged = !m_pTriggerCommander->Load(path.c_str()) && TwFileExists(path.c_str());   // which has been told
+    if (m_pTriggerCommander->m_TriggerList.empty() && !bDamaged)
         CQmInterfaceManager::GetInstance()->ShowNotice("There are no triggers in map\\" + name + ",\nso this battle has no end.");
 }
 

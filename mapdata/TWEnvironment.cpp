@@ -2,6 +2,7 @@
 #include "twdatastream.h"
 
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 namespace {
@@ -120,6 +121,8 @@ bool TWEnvironment::ReadSet(CTwDataStream& stream, char* szSky)
     } else {
         return false;
     }
+    if (!std::ranges::all_of(ListValues(loaded), [](const float* pValue) { return std::isfinite(*pValue); }))
+        return false;
     const auto keepWhenMissing = [](float& fNew, float fOld) { fNew = fNew > 0 ? fNew : fOld; };
     keepWhenMissing(loaded.fFarClip, fFarClip);
     keepWhenMissing(loaded.fFar2, fFar2);

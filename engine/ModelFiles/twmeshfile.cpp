@@ -350,7 +350,9 @@ bool TwMeshFile::Read(CTwDataStream* pStream)
     // Some files name more levels than they hold: those that are there are kept.
     while (int(file.Levels.size()) < std::min(nLevelCount, MAX_LEVELS)) {
         TwMeshLevel level;
-        if (pStream->IsEOF() || !ReadLevel(*pStream, level, nIgnored) || level.GetParts().size() < file.Levels[0].GetParts().size()) {
+        const bool bNone = pStream->IsEOF();
+        file.bCut = !bNone && !ReadLevel(*pStream, level, nIgnored);
+        if (bNone || file.bCut || level.GetParts().size() < file.Levels[0].GetParts().size()) {
             TwAssert(file.Levels.size() == 1, "파일이 이상 합니다");
             break;
         }

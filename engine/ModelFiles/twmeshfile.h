@@ -107,6 +107,7 @@ struct TwMeshFile
     static constexpr int MAX_LEVELS = 7;
 
     std::vector<TwMeshLevel> Levels;
+    bool bCut = false;   // a level breaks off: those before it are there
 
     /// False, with the old contents kept, when the file is truncated or damaged.
     bool Read(CTwDataStream* pStream);

@@ -77,6 +77,8 @@ int CTwMesh::Load(CTwDataStream* pStream)
         TwTellFile("Load mesh fail %s", m_Name.c_str());
         return 0;
     }
+    if (file.bCut)
+        TwTellFile("%s is damaged", m_Name.c_str());
     Clear();
     m_nLODCount = int(file.Levels.size());
     m_nLOD = 0;

@@ -26,7 +26,7 @@ struct Reports
     char text[512] = "";
     std::set<std::string> files;   // told of, in small letters
     std::vector<std::string> toldFiles;
-    bool bHasToldFiles = false;
+    std::set<std::string> toldNames;   // since the program's start, in small letters and without a folder
 };
 
 Reports& GetReports()
@@ -72,7 +72,7 @@ void TwResetAsserts()
     reports.places.clear();
     reports.files.clear();
     reports.toldFiles.clear();
-    reports.bHasToldFiles = false;
+    reports.toldNames.clear();
     TwClearAssertText();
 }
 
@@ -127,7 +127,7 @@ void TwTellFile(const char* szFormat, const char* szPath)
             return;
         if (std::ranges::find(reports.toldFiles, szPath) == reports.toldFiles.end())
             reports.toldFiles.push_back(szPath);
-        reports.bHasToldFiles = true;
+        reports.toldNames.insert(TwGetFileName(name.c_str()));
     }
     TwConsolePrint("%s", PrintToText(szFormat, szPath).c_str());
 }
@@ -144,7 +144,11 @@ std::vector<std::string> TwTakeToldFiles()
     return std::exchange(GetReports().toldFiles, {});
 }
 
-bool TwHasToldFiles() { return GetReports().bHasToldFiles; }
+bool TwHasToldFiles(std::string_view start)
+{
+    const std::lock_guard lock(GetReports().mutex);
+    return std::ranges::any_of(GetReports().toldNames, [=](const std::string& name) { return name.starts_with(start); });
+}
 
 int TwLogToFile(const char* szPath, const char* szFormat, ...)
 {

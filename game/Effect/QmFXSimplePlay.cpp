@@ -66,14 +66,15 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
         if (m_nVecFxList.back() == -1)
             missing += entry + " cannot be loaded";
     }
-    if (!missing.empty())
+    m_bWhole = missing.empty();
+    if (!m_bWhole)
         CQmInterfaceManager::GetInstance()->ShowNotice("Effects of FxList.txt are missing:" + missing);
 }
 
 void CQmFXSimplePlay::Play(int nEntry, const CTwCross& frame)
 {
     if (nEntry < 0 || nEntry >= int(m_nVecFxList.size())) {
-        if (m_Missing.insert(nEntry).second)
+        if (m_bWhole && m_Missing.insert(nEntry).second)
             CQmInterfaceManager::GetInstance()->ShowNotice("FxList.txt has no effect " + std::to_string(nEntry) + ".");
         return;
     }

@@ -39,6 +39,7 @@ private:
     static bool Follow(const Attached& attached);   // false: there is nothing to follow or to move
 
     std::vector<int> m_nVecFxList;   // template slots, by position in the list
+    bool m_bWhole = false;           // else what the list lacks has been told
     std::set<int> m_Missing;         // that were asked for and reported
     std::vector<Playing> m_Playing;
     std::vector<Attached> m_Attached;

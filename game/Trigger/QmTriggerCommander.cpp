@@ -114,10 +114,10 @@ CQmTriggerCommander::CQmTriggerCommander(int nPeriod) : m_nPeriod(nPeriod) { Cle
 
 CQmTriggerCommander::~CQmTriggerCommander() = default;
 
-void CQmTriggerCommander::Load(const char* szPath)
+bool CQmTriggerCommander::Load(const char* szPath)
 {
     TWTriggerManager file(false);
-    file.LoadBinary(szPath);
+    const bool bLoaded = file.LoadBinary(szPath);
     for (const auto& pTrigger : file.m_Triggers)
         m_TriggerList.push_back(std::make_unique<CQmTrigger>(*pTrigger));
     for (const auto& pVariable : file.m_Variables) {
@@ -125,6 +125,7 @@ void CQmTriggerCommander::Load(const char* szPath)
         const bool bNumber = values.size() > CTwTriggerVariable::VALUE && values[CTwTriggerVariable::VALUE].IsInteger();
         m_VariableList.push_back(bNumber ? values[CTwTriggerVariable::VALUE].GetInt() : 0);
     }
+    return bLoaded;
 }
 
 void CQmTriggerCommander::Process()
@@ -174,6 +175,12 @@ void CQmTriggerCommander::ResetAllTriggers()
 
 void CQmTriggerCommander::ReportMissing(const char* szKind, const std::string& name)
 {
+    // What a file lacks that has been named as damaged goes without saying.
+    constexpr std::pair<std::string_view, std::string_view> lists[] = {
+        {"camera flight", "default.cam"}, {"portrait", "testportraituv.txt"}, {"text", "usertexttable"}};
+    for (const auto& [kind, file] : lists)
+        if (kind == szKind && TwHasToldFiles(file))
+            return;
     Report(std::string(" names the ") + szKind + " \"" + name + "\",\nwhich this map doesn't have.");
 }
 

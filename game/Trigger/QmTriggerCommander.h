@@ -46,7 +46,7 @@ public:
     CQmTriggerCommander(const CQmTriggerCommander&) = delete;
     CQmTriggerCommander& operator=(const CQmTriggerCommander&) = delete;
 
-    void Load(const char* szPath);   // an unreadable file gives no triggers
+    bool Load(const char* szPath);   // false: the file cannot be read, and gives no triggers
     void Process();                  // once per update
 
     // For actions. The running trigger is the one whose action asks.

@@ -101,7 +101,8 @@ bool CompareLeaderHP(Item item)
     const auto compare = [=](int nPercent) { return Compare(item.GetParamInt(1), item.GetParamInt(2), nPercent); };
     const auto test = [=](const CQmTroopObject& troop) {
         const CQmGameObject* pLeader = ToUnit(troop.GetLeader());
-        if (!pLeader)
+        const auto givesLeader = [&](const TWMapTroop& map) { return map.nLeader != -1 && !strcmp(map.szName, troop.m_szName); };
+        if (!pLeader && std::ranges::none_of(World().m_pMap->m_vecTroop, givesLeader))   // else his files are missing
             World().m_pTriggerCommander->ReportMissing("leader of", troop.m_szName);
         return pLeader && compare(CQmTroopObject::ToHPPercent(pLeader->m_nHP, pLeader->m_nMaxHP));
     };

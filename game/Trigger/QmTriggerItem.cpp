@@ -42,9 +42,11 @@ const TWMapArea* CQmTriggerItem::GetParamArea(int n) const
 
 CQmProp* CQmTriggerItem::GetParamProp(int n) const
 {
-    CQmProp* pProp = World().FindProp(GetParamString(n));
-    if (!pProp)
-        World().m_pTriggerCommander->ReportMissing("prop", GetParamString(n));
+    const char* szName = GetParamString(n);
+    CQmProp* pProp = World().FindProp(szName);
+    const auto isMeant = [=](const TWMapProp& prop) { return *szName && !strcmp(prop.szName, szName); };
+    if (!pProp && std::ranges::none_of(World().m_pMap->m_vecProp, isMeant))   // else its files are missing, which has been told
+        World().m_pTriggerCommander->ReportMissing("prop", szName);
     return pProp;
 }
 

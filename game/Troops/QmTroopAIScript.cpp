@@ -151,10 +151,10 @@ bool LoadTroopAIScript(const char* szFile, TROOP_AI_DEFINITIONS& definitions)
     for (const char* szKeyword : {"AIDef", "Id", "Name", "AIDefEnd"})
         parser.AddKeyword(szKeyword);
     CTokenList tokens;
-    if (!TwAssert(parser.ParseScript(scripts.c_str(), szFile, folder.c_str(), tokens), "0"))
-        return false;
-    if (Reader(tokens, definitions).ReadFile() && !definitions.empty())
+    const bool bParsed = parser.ParseScript(scripts.c_str(), szFile, folder.c_str(), tokens);
+    if (bParsed && Reader(tokens, definitions).ReadFile() && !definitions.empty())
         return true;
-    TwTellFile("%s has mistakes.", (scripts + szFile).c_str());
+    const std::string& broken = parser.GetErrorFile();
+    TwTellFile("%s has mistakes.", (broken.empty() || broken == szFile ? scripts + szFile : folder + broken).c_str());
     return false;
 }

@@ -48,7 +48,13 @@ public:
             NameOpenElement();
             NameUnknownVariables();
         } catch (const SyntaxError&) {
-            TwConsolePrint("%s%s", DescribePlace().c_str(), m_Expected.c_str());
+            if (m_bFunctionFailed)   // which has been told
+                return false;
+            if (m_BrokenFile.empty()) {
+                TwConsolePrint("%s%s", DescribePlace().c_str(), m_Expected.c_str());
+                if (!AtEnd() && !m_Token->IsConstant())
+                    m_BrokenFile = m_Tokens.GetFileName(m_Token->GetFile());
+            }
             return TellFailure();
         }
         return true;
@@ -57,7 +63,8 @@ public:
 private:
     bool TellFailure() const
     {
-        TwTellFile("%s cannot be used.", Kernel().GetFullName(("AI\\Unit\\" + m_Name).c_str()));
+        const bool bInHeader = !m_BrokenFile.empty() && m_BrokenFile != m_Name;
+        TwTellFile("%s cannot be used.", Kernel().GetFullName((bInHeader ? m_BrokenFile : "AI\\Unit\\" + m_Name).c_str()));
         return false;
     }
 
@@ -70,7 +77,9 @@ private:
         parser.AddKeywords(AI_FUNCTION_WORDS);
         for (const AI_NATIVE_FUNCTION& function : CQmUnitAIFunctionTable::FUNCTIONS)
             parser.AddKeyword(function.szName);
-        return parser.ParseScript(scripts.c_str(), m_Name.c_str(), folder.c_str(), m_Tokens);
+        const bool bParsed = parser.ParseScript(scripts.c_str(), m_Name.c_str(), folder.c_str(), m_Tokens);
+        m_BrokenFile = parser.GetErrorFile();
+        return bParsed;
     }
 
     // Tokens
@@ -185,7 +194,7 @@ private:
         function.pBuiltin = CQmAIBuiltinFunction::FindType(function.name);
         if (!function.pBuiltin) {
             const auto pScript = std::make_shared<CQmUnitAIScript>();
-            Reader(file, *pScript, this).Read();
+            m_bFunctionFailed |= !Reader(file, *pScript, this).Read();
             function.pScript = pScript;
         }
         m_Script.functions.push_back(std::move(function));
@@ -521,7 +530,9 @@ private:
     std::string m_Name;
     CQmUnitAIScript& m_Script;
     const Reader* m_pIncluding;
-    std::string m_Expected;   // ": DO_ANI takes 4 values", for the message; empty outside of lists
+    bool m_bFunctionFailed = false;   // one that this file includes
+    std::string m_BrokenFile;         // the script or a header, whose mistake keeps the script from being used
+    std::string m_Expected;           // ": DO_ANI takes 4 values", for the message; empty outside of lists
     CTokenList m_Tokens;
     CTokenList::const_iterator m_Token;
     std::optional<AI_ELEMENT> m_Element;   // between its start and its end

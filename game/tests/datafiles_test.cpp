@@ -37,14 +37,14 @@ protected:
     }
 
     /// Starts the game and Greyford, breaks a crate, draws the first moments and pauses. Returns what was printed on the terminal.
-    std::string Play()
+    std::string Play(int nUpdates = 60)
     {
         const HWND hWindow = reinterpret_cast<HWND>(1);
         testing::internal::CaptureStderr();
         {
             const CQmGame game(hWindow, false);
             SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
-            for (int i = 0; i < 60; ++i)
+            for (int i = 0; i < nUpdates; ++i)
                 UpdateGame();
             if (CQmProp* pCrate = CQmWorld::GetInstance()->m_bLoaded ? CQmWorld::GetInstance()->FindProp("Crate1") : nullptr)
                 pCrate->AddForce({0, 0, 5});
@@ -155,6 +155,26 @@ TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
     EXPECT_EQ(told.find("the troop AI"), std::string::npos) << told;   // which the damaged script would hold
 }
 
+TEST_F(DataFiles, WhatADamagedFileLacksGoesWithoutSaying)
+{
+    for (const char* szFile : {"AI/Unit/Function/HoldPlace.ai_func", "FxList.txt", "Interface/TestPortraitUV.txt", "default.cam",
+                               "prop/Crate.tm", "text/ENG/UserTextTable0000_ENG.txt"})
+        Damage(szFile);
+    const std::string told = Play(600);
+    EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+    for (const char* szFollowing : {"which this map doesn't have", "has no effect", "Captain_Default.ai"})
+        EXPECT_EQ(told.find(szFollowing), std::string::npos) << told;
+}
+
+TEST_F(DataFiles, ADamagedHeaderIsNamedInPlaceOfTheScriptsThatNeedIt)
+{
+    Remove("AIDef.h");
+    Write("data/AIDef.h", "enum ACTION { DO_NOTHING,");
+    Play();
+    EXPECT_TRUE(TwHasToldFiles("aidef.h"));
+    EXPECT_FALSE(TwHasToldFiles("captain_default.ai"));
+}
+
 TEST_F(DataFiles, ACrateWithoutPiecesBreaksAllTheSame)
 {
     Remove("prop/Crate_BR.txt");
@@ -182,6 +202,7 @@ TEST_F(DataFiles, ThatAreDamagedAreNamedAndTheBattleGoesOn)
     EXPECT_EQ(m_nState, GAME_STATE_PLAY);
     for (const char* szFile : SOME_FILES)
         EXPECT_TRUE(IsNamed(told, szFile)) << szFile;
+    EXPECT_EQ(told.find("so this battle has no end"), std::string::npos) << "its triggers have been named";
 }
 
 TEST_F(DataFiles, WithoutAMapTheMenuComesBack)

@@ -407,6 +407,9 @@ TEST(LightSet, ReadsEachForm)
     EXPECT_EQ(glowing.fSceneIntensity, 0.75f);
     CTwMemoryStream cut(sets[1].data(), 100);
     EXPECT_FALSE(env.ReadSet(cut, nullptr));
+    std::fill_n(sets[0].begin() + 60, 4, BYTE(255));   // a part of a colour is no number
+    CTwMemoryStream scrambled(sets[0].data(), DWORD(sets[0].size()));
+    EXPECT_FALSE(env.ReadSet(scrambled, nullptr));
 }
 
 TEST_F(MapFiles, AListOfLightSetsEndsWhereOneIsMissing)

@@ -302,8 +302,15 @@ void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
     CTokenArray tokens;
     tokens.Build(list);
     for (; !tokens.IsEnd(); tokens.Next()) {
-        // Joint settings stand in these files too; they change nothing.
-        if (!tokens.GetToken().IsVariable() || std::string(tokens.GetToken().GetVariable()) != "COLLISION_GROUP")
+        if (!tokens.GetToken().IsVariable()) {
+            TwTellFile(DAMAGED, path.c_str());
+            return;
+        }
+        const std::string word = tokens.GetToken().GetVariable();
+        const int nJointValues = word == "SELECT_JOINT" ? 2 : word == "SPHERICAL_JOINT_SETTING" ? 14 : 0;
+        for (int i = 0; i < nJointValues; ++i)   // they change nothing
+            tokens.Next();
+        if (word != "COLLISION_GROUP")
             continue;
         const CToken &group1 = tokens.Next(), &group2 = tokens.Next(), &enable = tokens.Next();
         if (!group1.IsString() || !group2.IsString() || enable.GetType() != CToken::BOOLEAN)

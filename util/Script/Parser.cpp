@@ -118,6 +118,8 @@ bool CParser::SetError(const CToken& place, const CTokenList& list, const char* 
 {
     if (place.GetLine())
         TwDebugPrint("%s(%d): ", list.GetFileName(place.GetFile()), place.GetLine());
+    if (m_ErrorFile.empty())
+        m_ErrorFile = list.GetFileName(place.GetFile());
     va_list arguments;
     va_start(arguments, szFormat);
     KeepError(szFormat, arguments);
@@ -135,11 +137,11 @@ bool CParser::ParseFile(const char* szFolder, const char* szFile, CTokenList& li
         m_LastError = PrintToText("ERROR: file %s can't be opened for parsing.\n", szFile);
         return false;
     }
-    if (file.GetSize() == 0)
-        TwTellFile("%s is empty", path.c_str());
     m_FileName = szFile;
     ParseText({static_cast<const char*>(file.GetData()), file.GetSize()}, list);
     m_FileName.clear();
+    if (list.GetCount() == 0)
+        TwTellFile("%s is empty", path.c_str());
     return true;
 }
 

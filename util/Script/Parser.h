@@ -55,6 +55,8 @@ public:
     bool ParseScript(const char* szFolder, const char* szFile, const char* szIncludeFolder, CTokenList& list);
 
     const char* GetLastError() const { return m_LastError.c_str(); }
+    /// Where the first error lies: the file's own name, or that of an include. Empty: unknown.
+    const std::string& GetErrorFile() const { return m_ErrorFile; }
 
 private:
     struct CMacro
@@ -99,5 +101,5 @@ private:
     std::unordered_set<std::string, Hash, std::equal_to<>> m_Keywords;
     std::map<std::string, CMacro, std::less<>> m_Macros;
     std::string m_IncludeDirectory;
-    std::string m_LastError;
+    std::string m_LastError, m_ErrorFile;
 };

@@ -53,8 +53,12 @@ bool CParser::IncludeFile(CTokenList& list, CTokenList::iterator& position)
     if (m_Including.size() >= DEEPEST_INCLUDE || ++m_nIncluded > MOST_INCLUDED)
         return SetError(*position, list, "Too many files are included with %s.\n", name.c_str());
     const bool bEndless = std::any_of(m_Including.begin(), m_Including.end(), sameName);
-    if (bEndless || !ParseFile(std::string(m_IncludeDirectory).c_str(), name.c_str(), included))
+    if (bEndless || !ParseFile(std::string(m_IncludeDirectory).c_str(), name.c_str(), included)) {
+        m_ErrorFile = name;
         return SetError(*position, list, "Could not parse include file %s.\n", name.c_str());
+    }
+    if (included.GetCount() == 0)
+        m_ErrorFile = name;   // what it lacks will be missed
     m_Including.push_back(name);
     const bool bProcessed = ProcessHeaders(included);
     m_Including.pop_back();
@@ -240,7 +244,11 @@ private:
     bool ReadEnum()
     {
         const auto first = m_Position;
-        const auto fail = [this] { return Fail("Enum syntax error\n"); };
+        const auto fail = [&] {
+            if (m_Position != m_List.end() && m_Position->GetFile() != first->GetFile())
+                m_Position = first;   // its file breaks off within the enum
+            return Fail("Enum syntax error\n");
+        };
         while (!Peek().IsOperator("{")) {
             if (m_Position == m_List.end())
                 return fail();

@@ -278,6 +278,12 @@ TEST(MeshFile, DamagedFilesAreRefused)
         CTwMemoryStream stream(bytes.data(), DWORD(nSize));
         EXPECT_FALSE(TwMeshFile().Read(&stream)) << nSize;
     }
+    for (const bool bCut : {false, true}) {   // within the second level
+        CTwMemoryStream stream(bytes.data(), DWORD(bytes.size() - bCut * 100));
+        TwMeshFile copy;
+        EXPECT_TRUE(copy.Read(&stream));
+        EXPECT_EQ(copy.bCut, bCut);
+    }
     ReadDamaged(bytes, 5000, [](CTwDataStream* pStream) {
         TwMeshFile copy;
         if (!copy.Read(pStream))

@@ -101,6 +101,23 @@ TEST(PhysicsLoader, DamageStaysWithinTheFile)
     });
 }
 
+TEST(PhysicsLoader, SettingsConsistOfRecords)
+{
+    const EngineScene scene;
+    const struct
+    {
+        const char* szText;
+        bool bDamaged;
+    } cases[] = {{"stray SPHERICAL_JOINT_SETTING 0 1 -1.0 1.0 1 2.0 1 3.0 4.0 1 5.0 6.0 1 7.0 SELECT_JOINT \"x\" 1", false},
+                 {"SKINS 2 \"Raider1\" \"Raider2\"", true}};
+    for (const auto& c : cases) {
+        TwResetAsserts();
+        Write("PhysicsSetting.txt", c.szText);
+        QmPhysicsLoader::LoadPhysicsSetting("PhysicsSetting.txt");
+        EXPECT_EQ(TwHasToldFiles("physicssetting.txt"), c.bDamaged) << c.szText;
+    }
+}
+
 TEST(PhysicsLoader, SettingsOpenAndCloseGroupPairs)
 {
     EngineScene scene;
