@@ -66,8 +66,8 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
         if (m_nVecFxList.back() == -1)
             missing += entry + " cannot be loaded";
     }
-    m_bWhole = missing.empty();
-    if (!m_bWhole)
+    m_bWhole = missing.empty() && !m_nVecFxList.empty();
+    if (!missing.empty())
         CQmInterfaceManager::GetInstance()->ShowNotice("Effects of FxList.txt are missing:" + missing);
 }
 

@@ -456,6 +456,12 @@ TEST_F(Effects, OfTheListThatAreMissingAreNamed)
     EXPECT_NE(console.find("1 gone.tfx cannot be loaded\n1 burst.tfx: the next number is 2"), std::string::npos) << console;
     EXPECT_EQ(console.find("2 burst.tfx"), std::string::npos) << console;
     EXPECT_STREQ(TwGetAssertText(), "");
+
+    Write("data/FxList.txt", "");
+    Start();
+    TakeConsole();
+    CQmWorld::GetInstance()->PlaySimpleFX(1, CTwCross());
+    EXPECT_EQ(TakeConsole(), "") << "the empty list has been named";
 }
 
 TEST_F(Effects, OfTheListPlayOnceAndFollowUnits)
