@@ -164,16 +164,20 @@ const CTwMapProp* First(Doc& doc)
 /// The one prop that is selected; null while another one is placed.
 CTwMapProp* Single(Doc& doc) { return First(doc) ? doc.m_Props.GetSingle() : nullptr; }
 
-/// Grey while no prop is selected: new ones begin without it.
-Binding OnlyOfSelection(Binding binding)
+/// Grey while the map has nothing that it could change.
+template <class Find>
+Binding OnlyWith(Find find, Binding binding)
 {
-    binding.show = [nID = binding.nID, show = binding.show](Doc& doc, CXTPPropertyGrid& grid) {
+    binding.show = [=, nID = binding.nID, show = binding.show](Doc& doc, CXTPPropertyGrid& grid) {
         show(doc, grid);
         if (CXTPPropertyGridItem* pItem = grid.FindItem(nID))
-            pItem->SetReadOnly(!First(doc));
+            pItem->SetReadOnly(!find(doc));
     };
     return OfSelection(binding);
 }
+
+/// New props begin without it.
+Binding OnlyOfSelection(Binding binding) { return OnlyWith(First, std::move(binding)); }
 
 void ChangeProp(Doc& doc) { doc.CheckPoint(PART_PROP); }
 
@@ -231,15 +235,16 @@ Binding PropParam(int n)
 template <class Show, class Apply>
 Binding PropKind(UINT nID, Show show, Apply apply)
 {
-    return {nID,
-            [=](Doc& doc, CXTPPropertyGrid& grid) {
-                if (const CTwPropSkinEntry* pKind = doc.m_Props.GetCurrentKind())
-                    show(*pKind, grid);
-            },
-            [=](Doc& doc, const GRID_ITEM_VALUE& value) {
-                if (CTwPropSkinEntry* pKind = doc.m_Props.GetCurrentKind())
-                    apply(*pKind, value);
-            }};
+    const auto find = [](Doc& doc) { return doc.m_Props.GetCurrentKind(); };
+    return OnlyWith(find, {nID,
+                           [=](Doc& doc, CXTPPropertyGrid& grid) {
+                               if (const CTwPropSkinEntry* pKind = find(doc))
+                                   show(*pKind, grid);
+                           },
+                           [=](Doc& doc, const GRID_ITEM_VALUE& value) {
+                               if (CTwPropSkinEntry* pKind = find(doc))
+                                   apply(*pKind, value);
+                           }});
 }
 
 // clang-format off

@@ -721,6 +721,8 @@ TEST_F(MapToolPanes, OnlyASelectedPropTakesNameAndSettings)
             Doc().OnPropSelectionChanged();
             for (const UINT nID : items)
                 EXPECT_TRUE(isGrey(nID)) << c.szCase << ' ' << nID;
+            for (const UINT nID : {ITEM_KIND_SINGLE, ITEM_KIND_DISTANCE})   // they belong to what is being placed
+                EXPECT_EQ(isGrey(nID), !Doc().m_Props.HasPreview()) << c.szCase << ' ' << nID;
         });
 
     program.Command(ID_MODE_AREA);   // nothing is placed any more
