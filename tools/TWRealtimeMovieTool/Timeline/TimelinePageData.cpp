@@ -127,6 +127,8 @@ bool CTimelinePageData::Load(CTwDataStream& stream, const FindTarget& findTarget
             page.Insert(std::min(nColumn, nColumns - 1), nRow, {nKind, name.empty() ? nullptr : findTarget(nKind, name)});
         }
     }
+    if (stream.GetLeft() > 0)   // a file of another kind, or zeros
+        return false;
     *this = std::move(data);
     return true;
 }

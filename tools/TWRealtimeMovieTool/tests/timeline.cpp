@@ -68,6 +68,9 @@ TEST(Timeline, ComesBackFromItsFile)
         CTwMemoryStream cut(file, nSize - nCut);
         EXPECT_FALSE(loaded.Load(cut, Find)) << nCut;
     }
+    BYTE zeros[sizeof file] = {};
+    CTwMemoryStream damaged(zeros, nSize);
+    EXPECT_FALSE(loaded.Load(damaged, Find));
     EXPECT_EQ(Describe(loaded), "0:0/7 70 61:5/3 11 61:39/0 4- ");
 }
 
