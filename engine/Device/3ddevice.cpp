@@ -41,7 +41,8 @@ HRESULT OpenIncludeFile(const std::string& path, const void** ppData, UINT* pByt
 /// Whether an include holds nothing, or ends within a line or block. The compiler blames what follows it then.
 bool IsCut(std::string_view text)
 {
-    return text.empty() || !strchr("\n};", text.back()) || std::ranges::count(text, '{') != std::ranges::count(text, '}');
+    const bool bLineEnds = !text.empty() && (strchr("\n};", text.back()) || text.substr(text.rfind('\n') + 1).starts_with("#endif"));
+    return !bLineEnds || std::ranges::count(text, '{') != std::ranges::count(text, '}');
 }
 
 /// Mip levels that the header of a .dds file names; -1: no such file.
