@@ -303,8 +303,8 @@ void QmPhysicsLoader::LoadPhysicsSetting(const char* szName)
     tokens.Build(list);
     for (; !tokens.IsEnd(); tokens.Next()) {
         if (!tokens.GetToken().IsVariable()) {
-            TwTellFile(DAMAGED, path.c_str());
-            return;
+            TwTellFile(DAMAGED, path.c_str());   // the records after it count all the same
+            continue;
         }
         const std::string word = tokens.GetToken().GetVariable();
         const int nJointValues = word == "SELECT_JOINT" ? 2 : word == "SPHERICAL_JOINT_SETTING" ? 14 : 0;

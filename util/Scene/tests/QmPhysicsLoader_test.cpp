@@ -121,7 +121,7 @@ TEST(PhysicsLoader, SettingsConsistOfRecords)
 TEST(PhysicsLoader, SettingsOpenAndCloseGroupPairs)
 {
     EngineScene scene;
-    Write("PhysicsSetting.txt", "stray SELECT_JOINT \"x\" 1\nCOLLISION_GROUP \"Ragdoll\" \"Cloth\" 1\n"
+    Write("PhysicsSetting.txt", "stray 3 SELECT_JOINT \"x\" 1\nCOLLISION_GROUP \"Ragdoll\" \"Cloth\" 1\n"
                                 "COLLISION_GROUP \"Ragdoll\" \"Crate\" true\n"
                                 "COLLISION_GROUP \"Crate\" \"DEFAULT\" false\n");
     QmPhysicsLoader::LoadPhysicsSetting("PhysicsSetting.txt");
