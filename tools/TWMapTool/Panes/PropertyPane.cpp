@@ -63,7 +63,8 @@ LRESULT CTWPropertyPane::OnGridNotify(WPARAM nCode, LPARAM lItem)
     GRID_ITEM_VALUE value;
     if ((nCode == GRID_VALUE_CHANGED || ShowsOneOfSeveral()) && GetGridItemValue(m_Grid, nID, value))
         Apply(nID, value);
-    CMainFrame::Get()->FocusEditView();
+    if (!::GetFocus() || ::IsChild(m_hWnd, ::GetFocus()))   // else the user goes on in another pane
+        CMainFrame::Get()->FocusEditView();
     return 0;
 }
 

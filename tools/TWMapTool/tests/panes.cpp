@@ -191,6 +191,10 @@ TEST_F(MapToolPanes, ModesHaveTheirLettersAlsoInTheLists)
         pGrid->EnsureVisible(pGrid->FindItem(ITEM_PROP_COUNT));
         return pGrid->GetItemRect(pGrid->FindItem(ITEM_PROP_COUNT));
     });
+    program.Click(pGrid->m_hWnd, line.right * 3 / 4, line.top + 5);   // the value
+    program.Type("5");
+    program.Click(hTree, 60, 8);
+    EXPECT_EQ(program.Run([] { return GetFocus(); }), hTree);
     program.Click(pGrid->m_hWnd, 40, line.top + 5);   // the caption
     program.Key(VK_ESCAPE);
     EXPECT_FALSE(program.Run([] { return Doc().m_Props.HasPreview(); }));
