@@ -16,7 +16,7 @@ struct CCreateContext
 enum : UINT
 {
     WM_INITIALUPDATE = WM_FRAMEWORK,   // to the views below a frame
-    WM_PANESSHOWN,                     // to a main frame, posted: panes came into view
+    WM_PANESCHANGED,                   // to a main frame, posted: panes came into view or left it
     WM_DELETEREMOVED,                  // to a property grid, posted: items wait to be deleted
 };
 

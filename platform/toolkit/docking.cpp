@@ -10,17 +10,14 @@
 #include <QTabBar>
 #include <algorithm>
 
-/// The widget of a pane: asks the program before the user closes it, and tells when it comes into view.
+/// The widget of a pane: asks the program before the user closes it, and tells when it comes into view or leaves it.
 class PaneDock : public QDockWidget
 {
 public:
     PaneDock(CToolFrame* pFrame, CDockingPane* pPane, QWidget* pParent) : QDockWidget(pParent), m_pFrame(pFrame), m_pPane(pPane)
     {
         setObjectName("pane" + QString::number(pPane->GetID()));
-        connect(this, &QDockWidget::visibilityChanged, [this](bool bVisible) {
-            if (bVisible && !m_pPane->GetWindow())
-                ::PostMessage(m_pFrame->m_hWnd, WM_PANESSHOWN, 0, 0);
-        });
+        connect(this, &QDockWidget::visibilityChanged, [hFrame = pFrame->m_hWnd] { ::PostMessage(hFrame, WM_PANESCHANGED, 0, 0); });
     }
 
     int m_nClosedHeight = 0;   // before it was closed
@@ -337,6 +334,16 @@ void CXTPDockingPaneManager::RequestWindows()
         if (!pPane->GetWindow() && !pPane->IsClosed() && !IsCovered(GetInner(m_pFrame), pPane->m_pDock))
             m_pFrame->SendMessage(XTPWM_DOCKINGPANE_NOTIFY, PANE_SHOWING, reinterpret_cast<LPARAM>(pPane));
     }
+}
+
+/// Keys never go to a pane that is closed or covered, where nobody sees what they do.
+void CXTPDockingPaneManager::ReleaseFocus()
+{
+    const HWND hFocus = ::GetFocus();
+    const auto hasFocus = [&](const auto& pPane) { return pPane->m_hWnd && (pPane->m_hWnd == hFocus || ::IsChild(pPane->m_hWnd, hFocus)); };
+    const auto pane = std::find_if(m_Panes.begin(), m_Panes.end(), hasFocus);
+    if (pane != m_Panes.end() && (IsPaneClosed((*pane)->m_nID) || IsPaneCovered((*pane)->m_nID)))
+        m_pFrame->SetFocus();
 }
 
 constexpr const char* LAYOUT_SECTION = "DockingPanes";

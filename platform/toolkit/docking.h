@@ -85,6 +85,7 @@ private:
     void ApplySizes();
     void MakeRoom(const CDockingPane& pane);
     void RequestWindows();
+    void ReleaseFocus();
 
     CToolFrame* m_pFrame = nullptr;
     std::vector<std::unique_ptr<CDockingPane>> m_Panes;

@@ -398,7 +398,7 @@ const MsgMap& CToolFrame::Map()
         {Command<&CToolFrame::OnViewToolBar>(ID_VIEW_TOOLBAR), Update<&CToolFrame::OnUpdateViewToolBar>(ID_VIEW_TOOLBAR),
          Command<&CToolFrame::OnViewStatusBar>(ID_VIEW_STATUS_BAR), Update<&CToolFrame::OnUpdateViewStatusBar>(ID_VIEW_STATUS_BAR),
          Command<&CToolFrame::OnCustomize>(ID_CUSTOMIZE), Wm<WM_SYSCHAR, &CToolFrame::OnSysChar>(),
-         Message<&CToolFrame::OnPanesShown>(WM_PANESSHOWN)}};
+         Message<&CToolFrame::OnPanesChanged>(WM_PANESCHANGED)}};
     return map;
 }
 
@@ -439,10 +439,12 @@ void CToolFrame::RecalcLayout()
     }
 }
 
-LRESULT CToolFrame::OnPanesShown(WPARAM, LPARAM)
+LRESULT CToolFrame::OnPanesChanged(WPARAM, LPARAM)
 {
-    if (m_pPanes)
+    if (m_pPanes) {
         m_pPanes->RequestWindows();
+        m_pPanes->ReleaseFocus();
+    }
     return 0;
 }
 

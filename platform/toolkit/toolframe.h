@@ -116,7 +116,7 @@ private:
     void OnUpdateViewStatusBar(CCmdUI* pUI);
     void OnCustomize() { m_pBars->Customize(); }
     void OnSysChar(UINT nCharacter, UINT nRepeat, UINT nFlags);
-    LRESULT OnPanesShown(WPARAM, LPARAM);
+    LRESULT OnPanesChanged(WPARAM, LPARAM);
 
     std::unique_ptr<CCommandBars> m_pBars;
     CXTPDockingPaneManager* m_pPanes = nullptr;

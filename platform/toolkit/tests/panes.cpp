@@ -96,6 +96,27 @@ TEST(Panes, FloatingOnesLeaveKeysToTheFrame)
     EXPECT_EQ(TakeLog(), (Strings{"zoom 1"}));
 }
 
+TEST(Panes, KeepNoKeysWhenTheyLeaveTheView)
+{
+    GuiProgram program;
+    program.Main();
+    const struct
+    {
+        UINT nPane;
+        void (*pfnLeave)();
+        bool bKeepsFocus;
+    } cases[] = {{203, [] { GetFrame().m_Panes.ClosePane(203); }, false},
+                 {200, [] { GetFrame().m_Panes.ShowPane(206); }, false},   // its tab covers 200
+                 {201, [] { GetFrame().m_Panes.FindPane(201)->Float(true); }, true}};
+    for (const auto& c : cases) {
+        const HWND hPane = program.Run([&] { return GetFrame().m_Panes.FindPane(c.nPane)->GetWindow()->m_hWnd; });
+        program.Run([=] { SetFocus(hPane); });
+        program.Run(c.pfnLeave);
+        const HWND hExpected = c.bKeepsFocus ? hPane : program.Run([] { return GetFrame().GetActiveView()->m_hWnd; });
+        EXPECT_EQ(program.Run(GetFocus), hExpected) << c.nPane;
+    }
+}
+
 TEST(Panes, LeaveADamagedLayoutAlone)
 {
     GuiProgram program;
