@@ -117,6 +117,7 @@ void CEffectPanelDlg::Load(const char* szPath)
             memcpy(&m_Values[i], &record[i], sizeof(DWORD));   // the low byte comes first
     }
     m_Record = record;
+    NoteFile(m_strPath.c_str(), false);
     NoteFile(szPath);
     UpdateData(false);
     m_strStart = GetTexts();

@@ -100,19 +100,27 @@ TEST(EarthLiftPanel, NoSaveLosesWork)
     }
 }
 
-TEST(EarthLiftPanel, AsksBeforeAFileGoesThatItDidNotLoad)
+TEST(EarthLiftPanel, AsksBeforeAFileGoesThatItDoesNotShow)
 {
-    GuiProgram program;
-    program.Top("EarthLiftPanel");
-    const CString strFile = program.GetFolder() + "\\EarthCast.earth";
-    WriteBytes(strFile, "old");
-    program.Key(VK_RETURN);   // the question's answer is No
-    EXPECT_EQ(program.Boxes().size(), 1u);
-    EXPECT_EQ(ReadBytes(strFile), "old");
-    program.Answer(IDYES);
-    program.Key(VK_RETURN);
-    EXPECT_TRUE(program.WaitForEnd());
-    EXPECT_EQ(ReadBytes(strFile).size(), 64u);
+    const std::string old = MakeRecord(), zeros(old.size(), '\0');
+    for (const bool bShownBefore : {false, true}) {
+        GuiProgram program;
+        const HWND hDialog = program.Top("EarthLiftPanel");
+        const CString strFile = program.GetFolder() + "\\EarthCast.earth", strOther = program.GetFolder() + "\\other.earth";
+        WriteBytes(strFile, old);
+        WriteBytes(strOther, zeros);
+        if (bShownBefore) {
+            program.DropFiles(hDialog, {strFile});
+            program.DropFiles(hDialog, {strOther});
+        }
+        program.Key(VK_RETURN);   // the question's answer is No
+        EXPECT_EQ(program.Boxes().size(), 1u);
+        EXPECT_EQ(ReadBytes(strFile), old);
+        program.Answer(IDYES);
+        program.Key(VK_RETURN);
+        EXPECT_TRUE(program.WaitForEnd());
+        EXPECT_EQ(ReadBytes(strFile), zeros);
+    }
 }
 
 TEST(EarthLiftPanel, StaysOpenWhenTheFileCannotBeSaved)
