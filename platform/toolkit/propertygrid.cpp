@@ -520,14 +520,17 @@ void CXTPPropertyGrid::ShowChoices(CXTPPropertyGridItem* pItem)
 }
 
 /// When its first press has opened the field, the whole value stays selected.
-bool CXTPPropertyGrid::OnEditDoubleClick()
+bool CXTPPropertyGrid::OnEditDoubleClick(const MSG& press)
 {
     const ItemCall call(*this);
     int nStart, nEnd;
     m_Edit.GetSel(nStart, nEnd);
     m_pEditItem->OnDoubleClick();
-    if (m_pEditItem && nStart == nEnd)
+    if (!m_pEditItem)
+        return true;
+    if (nStart == nEnd)
         return false;
+    ::DispatchMessage(&press);   // the field counts presses: a third one selects all, too
     m_Edit.SetSel(0, -1);
     return true;
 }
@@ -535,7 +538,7 @@ bool CXTPPropertyGrid::OnEditDoubleClick()
 bool CXTPPropertyGrid::PreTranslateMessage(MSG* pMsg)
 {
     if (pMsg->hwnd == m_Edit.m_hWnd && pMsg->message == WM_LBUTTONDBLCLK && m_pEditItem)
-        return OnEditDoubleClick();
+        return OnEditDoubleClick(*pMsg);
     const bool bEnds = pMsg->message == WM_KEYDOWN && (pMsg->wParam == VK_RETURN || pMsg->wParam == VK_ESCAPE);
     if (bEnds && m_pChoices && pMsg->hwnd == m_pChoices->m_hWnd) {
         if (pMsg->wParam == VK_ESCAPE)

@@ -272,7 +272,7 @@ private:
     void OnChar(UINT nCharacter, UINT, UINT);
     void OnSetFocus(CWnd*);
     void OnKillFocus(CWnd*);
-    bool OnEditDoubleClick();
+    bool OnEditDoubleClick(const MSG& press);
     void OnEditChange();
     void OnEditKillFocus();
     LRESULT OnGetFont(WPARAM, LPARAM);

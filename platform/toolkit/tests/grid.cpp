@@ -94,6 +94,23 @@ TEST_F(GridTest, ADoubleClickTakesTheWholeValueOrChangesIt)
     }
 }
 
+TEST_F(GridTest, AThirdClickTakesTheWholeValueToo)
+{
+    const int nInterval = m_Program.Run([] {
+        const int nBefore = QApplication::doubleClickInterval();
+        QApplication::setDoubleClickInterval(60'000);   // however slow the machine is
+        return nBefore;
+    });
+    const RECT rect = m_Program.Run([this] { return Grid().FindItem("Name")->GetValueRect(); });
+    m_Program.DoubleClick(Grid().m_hWnd, rect.left + 30, rect.top + 5);
+    m_Program.PressAgain(Grid().m_hWnd, rect.left + 30, rect.top + 5);
+    m_Program.Release(Grid().m_hWnd, rect.left + 30, rect.top + 5);
+    m_Program.Run([=] { QApplication::setDoubleClickInterval(nInterval); });
+    m_Program.Type("Alder");
+    m_Program.Key(VK_RETURN);
+    EXPECT_EQ(TakeLog(), Strings{"Name=Alder"});
+}
+
 TEST_F(GridTest, RefusesTextsThatAreNoValues)
 {
     const struct
