@@ -284,9 +284,14 @@ int TwUiUVManager::AddTexture(const char* szPath, bool bLocal)
     const int nTexture = TwUiLoadPicture(path.c_str());
     if (nTexture == -1)
         return -1;
-    if (FindPage(nTexture)) {
+    if (Page* pPage = FindPage(nTexture)) {
         ReleasePage(nTexture);
-        return -1;
+        const auto liesOutside = [](const std::string& file) { return file.find(':') != file.npos; };
+        if (!liesOutside(pPage->FileName) || liesOutside(path))
+            return -1;
+        pPage->FileName = path;   // copied to where all find it, with the pieces that it has
+        pPage->bLocal = bLocal;
+        return m_nCurTexture = nTexture;
     }
     int nUnit = 0;
     while (std::any_of(m_Pages.begin(), m_Pages.end(), [&](const Page& page) { return page.nUnit == nUnit; }))

@@ -1310,6 +1310,34 @@ TEST_F(UiTool, CutsPiecesOutOfATexture)
     EXPECT_TRUE(program.WaitFor([&] { return Read("Menu\\TwUiUVList.txt").find("UV = 89, 20, 90, 53") != CString::npos; }));
 }
 
+TEST_F(UiTool, ATextureKeepsItsPiecesWhenItsPictureIsCopiedIntoTheData)
+{
+    Start();
+    GuiProgram& program = *m_pProgram;
+    const CString strOutside = program.GetFolder() + "\\Sign.dds", strInside = GetPath("Interface\\Sign.dds");
+    WriteBytes(strOutside, ReadBytes(GetPath("Interface\\TestInterface.dds")));
+    program.Command(ID_MODE_TEXTURE);
+    const HWND hBox = program.Child(program.Pane(ID_PANE_OPERATION_TYPE), IDC_TOOLBOX);
+    const auto clickItem = [&](int nItem) {
+        const RECT item = program.Run([=] { return static_cast<CToolBox*>(CWnd::FromHandle(hBox))->GetItemRect(nItem); });
+        program.Click(hBox, item.left + 30, item.top + 5);
+    };
+    const auto add = [&](const CString& strFile) {
+        program.ChooseFile(strFile.c_str());
+        program.Answer(IDNO);   // the same picture in all languages
+        clickItem(2);
+        return program.Boxes().size() - 1;   // beside that question
+    };
+    EXPECT_EQ(add(strOutside), 1u);   // "Copy it to ..."
+    clickItem(4);
+    program.Drag(View(), {{10, 20}, {30, 40}, {50, 60}});
+    WriteBytes(strInside, ReadBytes(strOutside));
+    EXPECT_EQ(add(strInside), 0u);
+    clickItem(1);
+    EXPECT_TRUE(program.WaitFor([&] { return Read("Menu\\TwUiUVList.txt").find("\"Interface\\Sign.dds\"") != CString::npos; }));
+    EXPECT_NE(Read("Menu\\TwUiUVList.txt").find("UV = 10, 20, 50, 60"), CString::npos);
+}
+
 TEST_F(UiTool, ChoosesThePieceThatIsMarked)
 {
     Start();
