@@ -116,14 +116,14 @@ void CCtrlPropertyView::Refresh()
 LRESULT CCtrlPropertyView::OnGridNotify(WPARAM nCode, LPARAM lItem)
 {
     const std::shared_ptr<CPropertySource> pSource = m_pSource;   // a change may make the grid show something else
-    if (!pSource || (nCode != GRID_VALUE_CHANGED && nCode != GRID_BUTTON))
+    if (!pSource || (nCode != GRID_VALUE_CHANGED && nCode != GRID_VALUE_CONFIRMED && nCode != GRID_BUTTON))
         return 0;
     const auto* pItem = reinterpret_cast<const CXTPPropertyGridItem*>(lItem);
     const int nID = int(pItem->GetID());
     if (nCode == GRID_BUTTON) {
         if (!pItem->IsReadOnly())
             pSource->OnButton(nID);
-    } else if (pItem->GetValue() != pSource->GetValue(nID)) {
+    } else if (pItem->GetValue() != pSource->GetValue(nID) || pSource->ShowsOneOfSeveral(nID)) {
         pSource->SetValue(nID, CString(pItem->GetValue()));
     }
     if (m_pSource == pSource)

@@ -42,6 +42,7 @@ public:
     virtual void SetValue(int nID, const CString& strValue) = 0;
     virtual void OnButton(int) {}
     virtual bool IsReadOnly(int) const { return false; }
+    virtual bool ShowsOneOfSeveral(int) const { return false; }   // what is entered holds for all, also when that one has it already
     virtual bool IsExpanded(const PropertyCategory&) const { return true; }
     virtual std::vector<CString> GetChoices(int) const { return {}; }
     /// Limits of a number; -1: none.

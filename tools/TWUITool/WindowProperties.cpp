@@ -775,6 +775,7 @@ public:
     }
 
     bool IsReadOnly(int nID) const override { return nID == DRAG_AND_DROP; }
+    bool ShowsOneOfSeveral(int nID) const override { return nID < ADD_X; }
 
     void GetRange(int, int* pMin, int* pMax) const override
     {

@@ -497,6 +497,24 @@ TEST_F(UiTool, UndoSelectsWhatComesBackAndElseLeavesTheSelection)
     m_pProgram->Answer(IDNO);          // to saving, at the end
 }
 
+TEST_F(UiTool, WhatIsEnteredHoldsForAllSelectedAlsoWhenTheFirstHasItAlready)
+{
+    Start();
+    Open("Menu\\UiOption.uit");
+    Select({"OptionCaption2"});
+    SetProperty("Show", "False");
+    Select({"OptionCaption1", "OptionCaption2"});
+    ASSERT_EQ(GetProperty("Show"), "True");
+    const RECT value =
+        m_pProgram->Run([] { return static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(GetGrid()))->FindItem("Show")->GetValueRect(); });
+    m_pProgram->Click(m_pProgram->Run(GetGrid), value.left + 10, value.top + 5);
+    m_pProgram->Type("True");
+    m_pProgram->Key(VK_RETURN);
+    Select({"OptionCaption2"});
+    EXPECT_EQ(GetProperty("Show"), "True");
+    m_pProgram->Answer(IDNO);   // to saving, at the end
+}
+
 TEST_F(UiTool, UndoAndRedoLeaveScenesWhereTheyWere)
 {
     Start();
