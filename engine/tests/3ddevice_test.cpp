@@ -118,7 +118,7 @@ TEST(Device, FindsTheFileWithTheMistake)
                  {"float4 PS() : COL", EFFECT, include},
                  {"float4 Other() : COLOR { return 1; }\n", EFFECT, "away.fx"},
                  {"float4 PS() : COLOR { return 1; }", "#include \"Shared.fxh\"\nfloat4 VS(", "away.fx"},
-                 {"#ifndef SHARED\nfloat4 PS() : COLOR { return 1; }\n#endif   // SHARED", "#include \"Shared.fxh\"\nfloat4 VS(", "away.fx"},
+                 {"#if 1\nfloat4 PS() : COLOR { return 1; }\n#endif // 1", "#include \"Shared.fxh\"\nfloat4 VS(", "away.fx"},
                  {"float4 PS() : COLOR { return 1; }", "#include \"Gone.fxh\"\n", scene.Kernel().GetDataPath() + std::string("Gone.fxh")}};
     for (const auto& c : cases) {
         WriteText("data\\Material\\Shared.fxh", c.szInclude);
