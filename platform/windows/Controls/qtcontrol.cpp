@@ -115,7 +115,8 @@ void QtControl::SendMouse(UINT nMessage, WPARAM nFlags, LPARAM nPoint)
                               : nMessage == WM_LBUTTONUP     ? QEvent::MouseButtonRelease
                               : nMessage == WM_LBUTTONDBLCLK ? QEvent::MouseButtonDblClick
                                                              : QEvent::MouseButtonPress;
-    const Qt::MouseButtons buttons = nFlags & MK_LBUTTON ? Qt::LeftButton : Qt::NoButton;
+    const bool bHeld = nFlags & MK_LBUTTON && m_Window.pPressed;   // what is dragged from elsewhere is no drag here
+    const Qt::MouseButtons buttons = bHeld ? Qt::LeftButton : Qt::NoButton;
     QMouseEvent event(type, pPart->mapFrom(pWidget, at), pWidget->mapToGlobal(at),
                       type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, buttons, GetModifiers());
     Replay(pPart, &event);

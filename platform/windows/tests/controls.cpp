@@ -305,6 +305,19 @@ TEST(Edit, TheFirstClickIntoANumberTakesAllOfIt)
     EXPECT_EQ(program.Text(hNumber), "3");
 }
 
+TEST(Edit, ADragFromElsewhereSelectsNothing)
+{
+    GuiProgram program;
+    const HWND hMain = program.Main();
+    HWND hEdit = nullptr;
+    program.Run([&] { hEdit = MakeChild(CLASS_EDIT, "abc", 0, {10, 40, 200, 62}, 1); });
+    const auto getSelected = [&] { return program.Run([=] { return GetEditSelText(hEdit); }); };
+    program.Drag(hMain, {{5, 5}, {60, 50}, {150, 50}});
+    EXPECT_EQ(getSelected(), "");
+    program.Drag(hEdit, {{2, 10}, {60, 10}, {150, 10}});
+    EXPECT_EQ(getSelected(), "abc");
+}
+
 TEST(Edit, TellsOfChangesAsItsKindDoes)
 {
     GuiProgram program;
