@@ -19,6 +19,7 @@
 #include <cstring>
 #include <optional>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -174,10 +175,10 @@ void Complete()
 
 void RunLine()
 {
-    Console().SetLastLine(g_Line.c_str());
-    ExecuteConsoleCommand(g_Line.c_str());
-    g_Line.clear();
-    ShowNewLine();
+    const std::string line = std::exchange(g_Line, "");
+    Console().SetLastLine(line.c_str());
+    ShowNewLine();   // below what the command reports
+    ExecuteConsoleCommand(line.c_str());
     EndCompletion();
 }
 
@@ -211,7 +212,7 @@ void ExecuteConsoleCommand(const char* szLine)
             command.pfnRun(*szArgument ? szArgument + 1 : szArgument);
             return;
         }
-    Console().AddLine("Invalid Console String");
+    TwConsolePrint("Invalid Console String");
 }
 
 // Debug sets

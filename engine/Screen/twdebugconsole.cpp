@@ -14,7 +14,7 @@ constexpr int FLAT_COLOR = 1;   // element mode
 
 CTwDebugConsole::CTwDebugConsole()
 {
-    g_pfnConsoleLine = [](const char* szText) { GetInstance()->AddLine(szText); };
+    g_pfnConsoleLine = [](const char* szText) { GetInstance()->AddReport(szText); };
 }
 
 CTwDebugConsole::~CTwDebugConsole() { g_pfnConsoleLine = nullptr; }
@@ -45,6 +45,17 @@ void CTwDebugConsole::AddLine(const char* szText)
     m_Lines[m_nNewest] = szText;
     if (m_bVisible)
         m_nScroll = 0;
+}
+
+void CTwDebugConsole::AddReport(const char* szText)
+{
+    if (!m_bVisible || m_nCount == 0) {
+        AddLine(szText);
+        return;
+    }
+    const std::string typed = m_Lines[m_nNewest];
+    SetLastLine(szText);
+    AddLine(typed.c_str());
 }
 
 void CTwDebugConsole::SetLastLine(const char* szText)

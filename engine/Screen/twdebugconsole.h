@@ -17,6 +17,8 @@ public:
     void Print(const char* szFormat, ...) __attribute__((format(printf, 2, 3)));
     void PrintV(const char* szFormat, va_list pArgs);
     void AddLine(const char* szText);
+    /// While the console is open, its last line is the one that is typed: the report comes above it.
+    void AddReport(const char* szText);
     void SetLastLine(const char* szText);
     void RemoveLastLine();
     /// Positive scrolls back in time.

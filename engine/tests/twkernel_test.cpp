@@ -494,3 +494,22 @@ TEST(DebugConsole, KeepsTheLastLines)
     scene.Frame({});
     EXPECT_GT(Covered(scene), 0.4);
 }
+
+TEST(DebugConsole, KeepsReportsThatComeWhileOneTypes)
+{
+    EngineScene scene(800, 600);
+    CTwDebugConsole& console = *CTwDebugConsole::GetInstance();
+    console.Init(scene.Kernel().GetDevice());
+    console.SetVisible(true);
+    console.AddLine("");   // which is typed
+    TwConsolePrint("MMMMMMMM");
+    console.SetLastLine("");
+    console.Render();
+    scene.Frame({});
+    constexpr int nLine = 800 / 3 - 2 * 16;
+    int nWhite = 0;
+    for (int y = nLine; y < nLine + 16; ++y)
+        for (int x = 60; x < 160; ++x)
+            nWhite += scene.Pixel(x, y) == 0xFFFFFF;
+    EXPECT_GT(nWhite, 20);
+}
