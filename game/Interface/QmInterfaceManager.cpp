@@ -219,8 +219,7 @@ void CQmInterfaceManager::PreRender()
 void CQmInterfaceManager::GetText(const char* szStageTable)
 {
     if (g_TextTable && !g_TextTable->LoadStage(szStageTable))
-        ShowNotice(std::string("The texts ") + szStageTable + " cannot be read for " + g_Language.GetCode() +
-                   ",\nso nobody speaks in this battle.");
+        ShowNotice(std::string(TwGetFileName(g_TextTable->GetStagePath().c_str())) + " cannot be read,\nso nobody speaks in this battle.");
 }
 
 /// Of a page that is open already.

@@ -11,7 +11,8 @@ public:
     bool LoadDefault(int nNumber);
     /// A table's file name in any language, as a map gives it: "UserTextTable0000_KOR.txt".
     bool LoadStage(const char* szName);
-    void EndStage();   // menus do without its texts, also in languages that it lacks
+    void EndStage();                    // menus do without its texts, also in languages that it lacks
+    std::string GetStagePath() const;   // in the current language
     /// Reads both tables again, in the language that has been chosen. false: a file is missing, and nothing was read, or one is damaged.
     bool UpdateLanguage();
 
@@ -26,7 +27,6 @@ private:
     };
 
     std::string GetDefaultPath() const;
-    std::string GetStagePath() const;
 
     Table m_Default;
     Table m_Stage;

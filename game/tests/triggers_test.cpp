@@ -6,6 +6,7 @@
 #include "QmInterfaceManager.h"
 #include "QmTriggerCommander.h"
 #include "QmWorld.h"
+#include "TwLanguage.h"
 #include "battlefield.h"
 #include "twcamera.h"
 #include "twdiagnostics.h"
@@ -741,6 +742,7 @@ TEST_F(Triggers, ABattleWithoutTextsInTheLanguageSaysSo)
         m_Map.SetTextTableName(bLacksThem ? "UserTextTable0012_KOR.txt" : "UserTextTable0000_KOR.txt");
         TakeConsole();
         Start();
-        EXPECT_EQ(TakeConsole().find("UserTextTable0012_KOR.txt") != std::string::npos, bLacksThem);
+        const std::string notice = std::string("\nUserTextTable0012_") + g_Language.GetCode() + ".txt cannot be read";
+        EXPECT_EQ(TakeConsole().find(notice) != std::string::npos, bLacksThem);
     }
 }
