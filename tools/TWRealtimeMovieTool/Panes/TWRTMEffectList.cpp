@@ -59,11 +59,10 @@ void CTWRTMEffectList::SelectEffect(const CString& strName)
 
 void CTWRTMEffectList::OnClick(NMHDR* pHeader, LRESULT*)
 {
-    const int nItem = reinterpret_cast<NMITEMACTIVATE*>(pHeader)->iItem;
-    if (nItem == -1)
+    if (reinterpret_cast<NMITEMACTIVATE*>(pHeader)->iItem == -1)
         CTWRealtimeMovieToolDoc::Get()->SelectEntity({});
-    else if (GetSelectedCount() == 1)
-        CTWRealtimeMovieToolDoc::Get()->SelectEntity({ENTITY_EFFECT, GetItemText(nItem)});
+    else if (GetSelectedCount() == 1)   // Control takes away the one that was clicked
+        CTWRealtimeMovieToolDoc::Get()->SelectEntity({ENTITY_EFFECT, GetItemText(GetNextItem(-1, LVNI_SELECTED))});
 }
 
 /// Keys choose an effect, too.

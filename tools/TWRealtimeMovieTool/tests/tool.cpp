@@ -519,7 +519,7 @@ TEST_F(MovieTool, DeleteRemovesWhatTheTreeShowsAsChosen)
     EXPECT_NE(program.Run([&] { return tree.GetFirstVisibleItem(); }), tree.FindNode({})) << "the next one is still seen";
 }
 
-TEST_F(MovieTool, TheEffectThatKeysChooseIsTheOneThatIsEdited)
+TEST_F(MovieTool, TheEffectThatIsMarkedIsTheOneThatIsEdited)
 {
     GuiProgram& program = *m_pProgram;
     CTWRTMEffectList& list = CMainFrame::Get()->m_Effects;
@@ -539,6 +539,8 @@ TEST_F(MovieTool, TheEffectThatKeysChooseIsTheOneThatIsEdited)
     program.Key(VK_DOWN, MK_SHIFT);   // now there are two
     EXPECT_EQ(getShown(), "NewEffect001");
     EXPECT_EQ(program.Run([&] { return list.GetSelectedCount(); }), 2u);
+    program.Click(list.m_hWnd, row.left + 5, Middle(program.Run([&] { return list.GetItemRect(2); })).y, MK_LBUTTON | MK_CONTROL);
+    EXPECT_EQ(getShown(), "NewEffect001") << "the other one was taken away";
 }
 
 TEST_F(MovieTool, ADamagedTimelineCanBeMadeAgain)
