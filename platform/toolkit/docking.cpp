@@ -10,6 +10,15 @@
 #include <QTabBar>
 #include <algorithm>
 
+/// Side of the frame. Panes above and below a hidden view share a column.
+static int GetColumn(QDockWidget* pDock)
+{
+    const auto* pInner = static_cast<const QMainWindow*>(pDock->parentWidget());
+    const int nArea = pInner->dockWidgetArea(pDock);
+    const bool bHidden = pInner->centralWidget() && pInner->centralWidget()->maximumHeight() == 0;
+    return bHidden && nArea == Qt::BottomDockWidgetArea ? int(Qt::TopDockWidgetArea) : nArea;
+}
+
 /// The widget of a pane: asks the program before the user closes it, and tells when it comes into view or leaves it.
 class PaneDock : public QDockWidget
 {
@@ -18,9 +27,20 @@ public:
     {
         setObjectName("pane" + QString::number(pPane->GetID()));
         connect(this, &QDockWidget::visibilityChanged, [hFrame = pFrame->m_hWnd] { ::PostMessage(hFrame, WM_PANESCHANGED, 0, 0); });
+        const auto putBack = [this](bool bFloats) {
+            if (bFloats || !m_pFrame->GetPaneManager())
+                return;
+            if (m_nColumn != GetColumn(this))
+                m_nHeight = 0;   // it is new there
+            m_pFrame->GetPaneManager()->MakeRoom(*m_pPane);
+            raise();
+        };
+        connect(this, &QDockWidget::topLevelChanged, this, putBack, Qt::QueuedConnection);   // when it has its place
     }
 
-    int m_nClosedHeight = 0;   // before it was closed
+    // before it was closed or floated
+    int m_nHeight = 0;
+    int m_nColumn = 0;
 
 protected:
     void closeEvent(QCloseEvent* pEvent) override
@@ -31,8 +51,10 @@ protected:
 
     void hideEvent(QHideEvent* pEvent) override
     {
-        if (!isFloating() && window()->isVisible())   // else it was never laid out
-            m_nClosedHeight = height();
+        if (!isFloating() && window()->isVisible()) {   // else it was never laid out
+            m_nHeight = height();
+            m_nColumn = GetColumn(this);
+        }
         QDockWidget::hideEvent(pEvent);
     }
 
@@ -157,7 +179,7 @@ void CXTPDockingPaneManager::MakeRoom(const CDockingPane& pane)
     constexpr int nLeast = 60;
     QMainWindow* pInner = GetInner(m_pFrame);
     pInner->layout()->activate();
-    const int nMissing = static_cast<PaneDock*>(pane.m_pDock)->m_nClosedHeight - pane.m_pDock->height();
+    const int nMissing = static_cast<PaneDock*>(pane.m_pDock)->m_nHeight - pane.m_pDock->height();
     if (!m_bLaidOut || pane.IsFloating() || (nMissing <= 0 && pane.m_pDock->height() >= nLeast))
         return;
     const QList<QDockWidget*> tabs = pInner->tabifiedDockWidgets(pane.m_pDock);
@@ -167,7 +189,7 @@ void CXTPDockingPaneManager::MakeRoom(const CDockingPane& pane)
     QList<int> heights;
     for (const auto& pPane : m_Panes) {
         if (pPane.get() == &pane || pPane->IsClosed() || pPane->IsFloating() ||
-            pInner->dockWidgetArea(pPane->m_pDock) != pInner->dockWidgetArea(pane.m_pDock))
+            GetColumn(pPane->m_pDock) != GetColumn(pane.m_pDock))
             continue;
         docks.push_back(pPane->m_pDock);
         heights.push_back(pPane->m_pDock->height());
@@ -186,8 +208,8 @@ void CXTPDockingPaneManager::MakeRoom(const CDockingPane& pane)
 void CXTPDockingPaneManager::ShowPane(UINT nID)
 {
     if (CDockingPane* pPane = FindPane(nID)) {
-        if (!pPane->IsClosed())
-            static_cast<PaneDock*>(pPane->m_pDock)->m_nClosedHeight = 0;   // it may have changed since
+        if (!pPane->IsClosed() && !pPane->IsFloating())
+            static_cast<PaneDock*>(pPane->m_pDock)->m_nHeight = 0;   // it may have changed since
         pPane->m_pDock->show();
         MakeRoom(*pPane);
         pPane->m_pDock->raise();

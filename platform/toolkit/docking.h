@@ -81,6 +81,7 @@ public:
 
 private:
     friend class CToolFrame;
+    friend class PaneDock;
     void ShareCorners();
     void ApplySizes();
     void MakeRoom(const CDockingPane& pane);

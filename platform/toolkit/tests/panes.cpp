@@ -117,6 +117,15 @@ TEST(Panes, KeepNoKeysWhenTheyLeaveTheView)
     }
 }
 
+TEST(Panes, LieInFrontOfOtherTabsWhenTheyArePutBack)
+{
+    GuiProgram program;
+    program.Main();
+    for (const bool bFloat : {true, false})
+        program.Run([=] { GetFrame().m_Panes.FindPane(200)->Float(bFloat); });
+    EXPECT_FALSE(program.Run([] { return GetFrame().m_Panes.IsPaneCovered(200); }));
+}
+
 TEST(Panes, LeaveADamagedLayoutAlone)
 {
     GuiProgram program;

@@ -244,6 +244,29 @@ TEST_F(ToolTest, KeepsItsPanesWhereTheyWereLeft)
     }
 }
 
+TEST_F(ToolTest, PanesComeBackAsHighAsTheyWere)
+{
+    Launch();
+    m_pProgram->Main();
+    CXTPDockingPaneManager& panes = *m_pProgram->Run([] { return static_cast<CToolFrame*>(AfxGetMainWnd())->GetPaneManager(); });
+    const auto getHeight = [&](UINT nID) {
+        return m_pProgram->Run([&] {
+            RECT client;
+            GetClientRect(panes.FindPane(nID)->GetWindow()->m_hWnd, &client);
+            return int(client.bottom);
+        });
+    };
+    for (const UINT nID : {ID_PANE_AI_SETTING, ID_PANE_PROPERTY, ID_PANE_FUNCTION_LIST, ID_PANE_DESCRIPTION}) {
+        const int nHeight = getHeight(nID);
+        m_pProgram->Run([&] { panes.FindPane(nID)->Float(true); });
+        m_pProgram->Run([&] { panes.FindPane(nID)->Float(false); });
+        EXPECT_NEAR(getHeight(nID), nHeight, 3) << nID << " floated";
+        m_pProgram->Run([&] { panes.ClosePane(nID); });
+        m_pProgram->Run([&] { panes.ShowPane(nID); });
+        EXPECT_NEAR(getHeight(nID), nHeight, 3) << nID << " was closed";
+    }
+}
+
 TEST_F(ToolTest, DialogsFit)
 {
     Launch();
