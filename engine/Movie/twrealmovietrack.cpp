@@ -77,11 +77,10 @@ int CRMLip::LoadKeys()
     Keys.Clear();
     if (LipFile.IsEmpty())
         return 0;
-    std::string path = std::string(Folder.c_str()) + LipFile.c_str();
-    if (!RMFileExists(path))
-        path = TurnGroups(Folder.c_str()) + LipFile.c_str();
+    const std::string named = std::string(Folder.c_str()) + LipFile.c_str();
+    const std::string path = RMFileExists(named) ? named : TurnGroups(Folder.c_str()) + LipFile.c_str();
     if (!RMFileExists(path)) {
-        MessageBoxA(nullptr, "해당 파일이 존재하지 않습니다.", "Error", MB_OK);
+        MessageBoxA(nullptr, (named + "\n해당 파일이 존재하지 않습니다.").c_str(), "Error", MB_OK);
         return 0;
     }
     CTwFileStream stream(Kernel().GetFullName(path.c_str()));

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <utility>
 #include "3ddevice.h"
 #include "testing/savedfile.h"
 #include "twaniobject.h"
@@ -14,6 +15,7 @@
 #include "twmemorystream.h"
 #include "twrealmovie.h"
 #include "twrealmoviecommands.h"
+#include "winsystem.h"
 
 namespace {
 
@@ -202,6 +204,21 @@ TEST_F(RealMovie, ActorsEffectAndFadeAreSeen)
     EXPECT_EQ(blue(59), 255);
     EXPECT_NEAR(blue(80), 128, 2);
     EXPECT_LE(blue(100), 2);
+}
+
+TEST_F(RealMovie, MissingLinesAreNamed)
+{
+    static std::string s_Text;
+    const auto pfnOld = std::exchange(g_pfnMessageBox, [](HWND, const char* szText, const char*, UINT) -> int {
+        s_Text = szText;
+        return IDOK;
+    });
+    CRMLip lip;
+    lip.LipFile = "gone.ltf";
+    lip.Folder = "RealMovie\\";
+    EXPECT_EQ(lip.LoadKeys(), 0);
+    g_pfnMessageBox = pfnOld;
+    EXPECT_TRUE(s_Text.starts_with("RealMovie\\gone.ltf\n")) << s_Text;
 }
 
 TEST_F(RealMovie, MouthsOpenInLinesAndFaces)
