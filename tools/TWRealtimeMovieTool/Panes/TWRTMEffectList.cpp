@@ -8,8 +8,8 @@ const MsgMap& CTWRTMEffectList::Map()
     using List = CTWRTMEffectList;
     static const MsgMap map{CListCtrl::Map,
                             {ReflectNotify<&List::OnClick>(NM_CLICK), ReflectNotify<&List::OnRClick>(NM_RCLICK),
-                             ReflectNotify<&List::OnItemChanged>(LVN_ITEMCHANGED), ReflectNotify<&List::OnListKey>(LVN_KEYDOWN),
-                             Wm<WM_SIZE, &List::OnSize>(), Command<&List::OnInsert>(ID_INSERT), Command<&List::OnRemove>(ID_REMOVE_ALL)}};
+                             ReflectNotify<&List::OnListKey>(LVN_KEYDOWN), Wm<WM_SIZE, &List::OnSize>(),
+                             Command<&List::OnInsert>(ID_INSERT), Command<&List::OnRemove>(ID_REMOVE_ALL)}};
     return map;
 }
 
@@ -42,37 +42,57 @@ void CTWRTMEffectList::Fill()
     }
 }
 
+int CTWRTMEffectList::FindEffect(const CString& strName) const
+{
+    int nItem = GetItemCount() - 1;
+    while (nItem >= 0 && GetItemText(nItem) != strName)
+        --nItem;
+    return nItem;
+}
+
 void CTWRTMEffectList::SetEffectImage(const CString& strName, int nType)
 {
     constexpr int nCamera = 9, nOther = 19;
-    SetItemImage(FindItem(-1, strName.c_str()), nType == RM_EVENT_USE_CAMERA ? nCamera : nOther);
+    SetItemImage(FindEffect(strName), nType == RM_EVENT_USE_CAMERA ? nCamera : nOther);
 }
 
 void CTWRTMEffectList::SelectEffect(const CString& strName)
 {
-    const int nSelected = strName.empty() ? -1 : FindItem(-1, strName.c_str());
+    if (m_bChoosing)
+        return;
+    const int nSelected = FindEffect(strName);
     for (int i = 0; i < GetItemCount(); ++i)
         SetItemState(i, i == nSelected ? LVIS_SELECTED | LVIS_FOCUSED : 0, LVIS_SELECTED | LVIS_FOCUSED);
     if (nSelected != -1)
         EnsureVisible(nSelected);
 }
 
+LRESULT CTWRTMEffectList::WindowProc(UINT nMessage, WPARAM wParam, LPARAM lParam)
+{
+    const LRESULT nResult = CListCtrl::WindowProc(nMessage, wParam, lParam);
+    if (nMessage == WM_LBUTTONDOWN || nMessage == WM_RBUTTONDOWN || nMessage == WM_KEYDOWN || nMessage == WM_CHAR)
+        ShowMarked();
+    return nResult;
+}
+
+/// After mouse or keys changed the marks: the selected effect is one of those that are marked.
+void CTWRTMEffectList::ShowMarked()
+{
+    CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
+    const MovieEntity& selection = pDoc->GetSelection();
+    const int nFirst = GetNextItem(-1, LVNI_SELECTED);
+    const bool bEffect = selection.nKind == ENTITY_EFFECT;
+    if (nFirst == -1 ? !bEffect : bEffect && GetItemState(FindEffect(selection.strName), LVIS_SELECTED))
+        return;
+    m_bChoosing = true;
+    pDoc->SelectEntity(nFirst == -1 ? MovieEntity() : MovieEntity{ENTITY_EFFECT, GetItemText(nFirst)});
+    m_bChoosing = false;
+}
+
 void CTWRTMEffectList::OnClick(NMHDR* pHeader, LRESULT*)
 {
     if (reinterpret_cast<NMITEMACTIVATE*>(pHeader)->iItem == -1)
         CTWRealtimeMovieToolDoc::Get()->SelectEntity({});
-    else if (GetSelectedCount() == 1)   // Control takes away the one that was clicked
-        CTWRealtimeMovieToolDoc::Get()->SelectEntity({ENTITY_EFFECT, GetItemText(GetNextItem(-1, LVNI_SELECTED))});
-}
-
-/// Keys choose an effect, too.
-void CTWRTMEffectList::OnItemChanged(NMHDR* pHeader, LRESULT*)
-{
-    const auto* pNotice = reinterpret_cast<const NMLISTVIEW*>(pHeader);
-    const MovieEntity effect = {ENTITY_EFFECT, GetItemText(pNotice->iItem)};
-    CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
-    if (pNotice->uNewState == (LVIS_SELECTED | LVIS_FOCUSED) && GetSelectedCount() == 1 && pDoc->GetSelection() != effect)
-        pDoc->SelectEntity(effect);
 }
 
 void CTWRTMEffectList::OnRClick(NMHDR* pHeader, LRESULT*)

@@ -299,6 +299,7 @@ bool CGridProgressWnd::AddEvent(const MovieEntity& entity, const Place& place)
     const bool bPlaced = place.nFrame != -1 && GetDoc().PlaceEntity(entity, place.nFrame, place.nRow);
     if (bPlaced && place == m_Selected)
         m_Selected = FindPlace(CTWRTMEngineBridge::GetRecord(entity), place);
+    GetDoc().SelectEntity(entity);
     Invalidate(false);
     return bPlaced;
 }
@@ -312,13 +313,13 @@ bool CGridProgressWnd::CreateEffectEvent(int nType)
     if (nType != 0)
         GetDoc().SetEventType(effect.strName, nType);
     AddEvent(effect, place);
-    GetDoc().SelectEntity(effect);
     return true;
 }
 
 void CGridProgressWnd::RemoveSelectedSignal()
 {
-    if (!GetSelectedSignal())
+    const TIMELINE_SIGNAL* pSignal = GetSelectedSignal();
+    if (!pSignal || GetDoc().m_Bridge.GetEntity(*pSignal) != GetDoc().GetSelection())   // the panes show something else
         return;
     if (!GetDoc().RemoveSignal(m_Selected.nFrame, m_Selected.nRow))
         AfxMessageBox("Selected signal does not exist. Failed to delete.");
@@ -394,5 +395,4 @@ void CGridProgressWnd::OnCreateEvent()
     if (created.strName.empty())
         return;
     AddEvent(created, place);
-    GetDoc().SelectEntity(created);
 }

@@ -336,6 +336,11 @@ TEST_F(MovieEdits, KeysMeanTheSelectedCellWhicheverStripHasTheFocus)
         return pEvent ? pEvent->nStartFrame : 0;
     };
     EXPECT_EQ(program.Run(getStart), 44);
+    program.Run([] { Doc().SelectEntity(Doc().CreateEntity(ENTITY_WAVE)); });
+    program.Click(hSeconds, 20, 10);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(program.Run(getStart), 44) << "the panes show the wave";
+    program.Click(hFrames, Cell(4, 2).x, Cell(4, 2).y);
     program.Click(hSeconds, 20, 10);
     program.Key(VK_DELETE);
     EXPECT_EQ(program.Run(getStart), -1);

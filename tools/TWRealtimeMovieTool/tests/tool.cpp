@@ -466,6 +466,7 @@ TEST_F(MovieTool, EveryRecordOfTheTreeFindsAPlaceOnTheTimeline)
         choose(cases[nRow].szKind);
         choose(cases[nRow].szName);
         EXPECT_TRUE(program.Run([=] { return Doc().m_Pages.GetSignal(0, 5, nRow) != nullptr; })) << cases[nRow].szKind;
+        EXPECT_EQ(program.Run([] { return GetFullName(Doc().GetSelection()); }), cases[nRow].szName);
     }
 }
 
@@ -539,8 +540,28 @@ TEST_F(MovieTool, TheEffectThatIsMarkedIsTheOneThatIsEdited)
     program.Key(VK_DOWN, MK_SHIFT);   // now there are two
     EXPECT_EQ(getShown(), "NewEffect001");
     EXPECT_EQ(program.Run([&] { return list.GetSelectedCount(); }), 2u);
-    program.Click(list.m_hWnd, row.left + 5, Middle(program.Run([&] { return list.GetItemRect(2); })).y, MK_LBUTTON | MK_CONTROL);
+    const auto at = [&](int nRow) { return POINT{row.left + 5, Middle(program.Run([&] { return list.GetItemRect(nRow); })).y}; };
+    const auto click = [&](int nRow, UINT nFlags) { program.Click(list.m_hWnd, at(nRow).x, at(nRow).y, MK_LBUTTON | nFlags); };
+    click(2, MK_CONTROL);
     EXPECT_EQ(getShown(), "NewEffect001") << "the other one was taken away";
+
+    click(0, 0);
+    click(2, MK_SHIFT);
+    program.Drag(list.m_hWnd, {at(2), at(1), at(0)});
+    EXPECT_EQ(getShown(), "NewEffect002") << "the press chose it alone";
+    program.Key(VK_UP, MK_CONTROL);
+    program.Key(VK_DOWN, MK_CONTROL);
+    EXPECT_EQ(getShown(), "NewEffect001");
+    click(1, MK_CONTROL);
+    EXPECT_TRUE(program.Run([] { return Doc().GetSelection() == MovieEntity(); }));
+    click(0, 0);
+    click(2, MK_SHIFT);
+    click(0, MK_CONTROL);
+    EXPECT_EQ(getShown(), "NewEffect001") << "the first of those that stay";
+    EXPECT_EQ(program.Run([&] { return list.GetSelectedCount(); }), 2u);
+
+    program.Run([] { Doc().RenameEntity({ENTITY_EFFECT, "NewEffect001"}, "NEWEFFECT000"); });
+    EXPECT_TRUE(program.Run([&] { return list.GetItemState(1, LVIS_SELECTED); })) << "not its namesake in small letters";
 }
 
 TEST_F(MovieTool, ADamagedTimelineCanBeMadeAgain)
