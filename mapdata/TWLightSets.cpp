@@ -22,7 +22,7 @@ std::string ReadLightSets(const char* szList, std::vector<TWLightSet>& sets)
             return szList;
         CTwFileStream file((folder + name).c_str());
         if (!file.IsValid() || !set.Environment.ReadSet(file, nullptr))
-            return name;
+            return folder + name;
         sets.push_back(set);
     }
     return "";

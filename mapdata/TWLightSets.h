@@ -10,5 +10,5 @@ struct TWLightSet
     TWEnvironment Environment;
 };
 
-/// Appends the sets of a list, whose files lie beside it, up to the first that cannot be read: its name, or the list's. "": all are there.
+/// Appends the sets of a list, whose files lie beside it, up to the first that cannot be read: its path, or the list's. "": all are there.
 std::string ReadLightSets(const char* szList, std::vector<TWLightSet>& sets);

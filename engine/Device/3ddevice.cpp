@@ -252,10 +252,14 @@ HRESULT C3DDevice::CreateEffectFromFile(const char* szFile, ID3DXEffect** ppEffe
     const HRESULT hr = D3DXCreateEffect(m_pDevice, file.GetData(), file.GetSize(), nullptr, &include, 0, pPool, ppEffect, &pErrors);
     if (FAILED(hr)) {
         const std::string error = pErrors ? static_cast<const char*>(pErrors->GetBufferPointer()) : "";
-        TwDebugOutput(error.c_str());
-        TwAssert(false, "D3DXEffect Compile Error!!");
         const std::string named = Kernel().GetDataPath() + error.substr(0, error.find('('));
         const std::string cause = !include.m_Broken.empty() ? include.m_Broken : include.m_Files.contains(named) ? named : szFile;
+        const auto hasCause = [&](const auto& other) {
+            return other.second.Cause == cause && other.second.Files.at(cause) == include.m_Files.at(cause);
+        };
+        if (std::ranges::none_of(m_BrokenEffects, hasCause))   // else its mistake has been shown
+            TwDebugOutput(error.c_str());
+        TwAssert(false, "D3DXEffect Compile Error!!");
         m_BrokenEffects[szFile] = {std::move(include.m_Files), cause};
     }
     ReleaseObject(pErrors);

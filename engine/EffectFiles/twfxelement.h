@@ -57,6 +57,7 @@ public:
     int GetParticleIndex() const { return m_nParticleIndex; }
     int GetPositionMode() const { return m_nPositionMode; }
     const char* GetName() const { return m_Name.c_str(); }
+    bool LacksFile() const { return m_bLacksFile; }
     const D3DXMATRIX* GetWorldMatrix() const { return &m_World; }
     const float* GetColor() const { return m_Color; }
     void SetParentMatrix(const D3DXMATRIX* pMatrix) { m_pParent = pMatrix; }   // null: none; must live until Process
@@ -82,7 +83,8 @@ protected:
     std::shared_ptr<CTwFXTable> m_pTables[FX_TABLE_COUNT];
     int m_nPositionMode = 0;   // 0 linear, 1 spline
     float m_Color[4] = {1, 1, 1, 1};
-    std::string m_Name;   // the resource's file
+    std::string m_Name;          // the resource's file
+    bool m_bLacksFile = false;   // which could not be loaded, and has been told
 };
 
 /// The version of the effect file that was read last.

@@ -44,7 +44,7 @@ int CTwFXTemplate::LoadFromFile(const char* szFile)
     CTwMemoryStream stream(pData, nSize);
     const int nLoaded = LoadFromStream(&stream);
     TwFreeFileData(pData);
-    if (!nLoaded)
+    if (!nLoaded && !m_bLacksFile)
         TwTellFile("Load FX fail %s", szFile);
     return nLoaded;
 }
@@ -64,8 +64,10 @@ int CTwFXTemplate::LoadFromStream(CTwDataStream* pStream)
         if (pStream->Read(&nType, 4, 4) != 4)
             return 0;
         std::unique_ptr<CTwFXElement> pElement = CreateElement(nType);
-        if (!pElement || !pElement->Load(pStream))
+        if (!pElement || !pElement->Load(pStream)) {
+            m_bLacksFile = pElement && pElement->LacksFile();
             return 0;
+        }
         m_Elements.push_back(std::move(pElement));
     }
     return 1;

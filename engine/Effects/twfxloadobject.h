@@ -30,4 +30,5 @@ private:
     DWORD m_nTotalFrames = 0;
     std::vector<std::unique_ptr<CTwFXElement>> m_Elements;
     int m_nRefCount = 1;
+    bool m_bLacksFile = false;   // of an element, which has been told
 };

@@ -26,9 +26,10 @@ int CTwFXMeshElement::Load(CTwDataStream* pStream)
         return 0;
     ReleaseSkin();
     m_nLoadIndex = Kernel().ShareSkin(m_Name.c_str());
-    if (m_nLoadIndex == -1)
+    m_bLacksFile = m_nLoadIndex == -1;
+    if (m_bLacksFile)
         TwDebugPrint("%s load fail in FX\n", m_Name.c_str());
-    return m_nLoadIndex != -1;
+    return !m_bLacksFile;
 }
 
 int CTwFXMeshElement::CreateInstance()

@@ -34,7 +34,8 @@ int CTwFXParticleElement::Load(CTwDataStream* pStream)
         if (pStream->Read(pFlag, 4, 4) != 4)
             return 0;
     m_nLoadIndex = Kernel().LoadParticleGroup(-1, m_Name.c_str());
-    return m_nLoadIndex != -1;
+    m_bLacksFile = m_nLoadIndex == -1;
+    return !m_bLacksFile;
 }
 
 int CTwFXParticleElement::CreateInstance()

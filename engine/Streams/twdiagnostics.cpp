@@ -144,10 +144,11 @@ std::vector<std::string> TwTakeToldFiles()
     return std::exchange(GetReports().toldFiles, {});
 }
 
-bool TwHasToldFiles(std::string_view start)
+bool TwHasToldFiles(std::string start)
 {
+    _strlwr(start.data());
     const std::lock_guard lock(GetReports().mutex);
-    return std::ranges::any_of(GetReports().toldNames, [=](const std::string& name) { return name.starts_with(start); });
+    return std::ranges::any_of(GetReports().toldNames, [&](const std::string& name) { return name.starts_with(start); });
 }
 
 int TwLogToFile(const char* szPath, const char* szFormat, ...)

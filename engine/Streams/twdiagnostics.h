@@ -41,8 +41,8 @@ extern void (*g_pfnConsoleLine)(const char* szText);
 /// Tells on the console of a file that is missing or damaged: once for each, whoever needs it, until they are read anew.
 void TwTellFile(const char* szFormat, const char* szPath) __attribute__((format(printf, 1, 0)));
 void TwReadFilesAnew();
-std::vector<std::string> TwTakeToldFiles();         // since the last call
-bool TwHasToldFiles(std::string_view start = "");   // since the program's start; whose names begin so, in small letters
+std::vector<std::string> TwTakeToldFiles();    // since the last call
+bool TwHasToldFiles(std::string start = "");   // since the program's start; whose names begin so, in any letter case
 
 /// Appends a line with the time in milliseconds to a text file. 0: the file cannot be opened.
 int TwLogToFile(const char* szPath, const char* szFormat, ...) __attribute__((format(printf, 2, 3)));

@@ -4,6 +4,7 @@
 #include "wintext.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
 #include <memory>
 
@@ -40,6 +41,21 @@ struct FileCloser
     void operator()(HANDLE hFile) const { TwCloseFile(hFile); }
 };
 using OpenedFile = std::unique_ptr<void, FileCloser>;
+
+/// Whether the file's content was lost: all of it is zeros.
+bool IsLost(HANDLE hFile)
+{
+    constexpr DWORD nLargestRecord = 136;   // empty lists, and values that are all 0, as the effect panels save them
+    if (GetFileSize(hFile, nullptr) <= nLargestRecord)
+        return false;
+    BYTE block[4096];
+    DWORD nRead = 0;
+    bool bZeros = true;
+    while (bZeros && ReadFile(hFile, block, sizeof block, &nRead, nullptr) && nRead > 0)
+        bZeros = std::all_of(block, block + nRead, [](BYTE nByte) { return nByte == 0; });
+    SetFilePointer(hFile, 0, nullptr, FILE_BEGIN);
+    return bZeros;
+}
 
 /// Null when the file does not open, which is told.
 OpenedFile Open(const char* szPath, DWORD nAccess, DWORD nCreation)
@@ -183,7 +199,13 @@ HANDLE TwCreateFile(const char* szPath, DWORD nAccess, DWORD nShare, void* pSecu
         const auto pHandle = new PackedHandle{files[i].pImage + pEntry->nOffset, 0, pEntry->nSize, i, nFlags};
         return HANDLE(uintptr_t(pHandle) | 1);
     }
-    return CreateFileA(szPath, nAccess, nShare, pSecurity, nCreation, nFlags, hTemplate);
+    const HANDLE hFile = CreateFileA(szPath, nAccess, nShare, pSecurity, nCreation, nFlags, hTemplate);
+    if (nAccess != GENERIC_READ || hFile == INVALID_HANDLE_VALUE || !IsLost(hFile))
+        return hFile;
+    CloseHandle(hFile);
+    TwTellFile("%s is damaged", szPath);
+    SetLastError(EIO);
+    return INVALID_HANDLE_VALUE;
 }
 
 BOOL TwReadFile(HANDLE hFile, void* pData, DWORD nBytes, DWORD* pDone, OVERLAPPED* pOverlapped)

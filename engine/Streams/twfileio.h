@@ -50,7 +50,7 @@ const void* TwFindPackedEntry(const char* szFileName);
 void TwShutdownFileSystem();
 
 // Files by handle, with the arguments and results of CreateFileA and its like. A name in a mounted packed file is read from
-// there.
+// there. A file of nothing but zeros is told of, and does not open for reading; short ones do.
 HANDLE TwCreateFile(const char* szPath, DWORD nAccess, DWORD nShare, void* pSecurity, DWORD nCreation, DWORD nFlags, HANDLE hTemplate);
 BOOL TwReadFile(HANDLE hFile, void* pData, DWORD nBytes, DWORD* pDone, OVERLAPPED* pOverlapped);
 BOOL TwWriteFile(HANDLE hFile, const void* pData, DWORD nBytes, DWORD* pDone, OVERLAPPED* pOverlapped);

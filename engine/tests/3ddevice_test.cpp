@@ -104,6 +104,21 @@ TEST(Device, CompilesAMistakeOnceUntilAFileChanges)
     EXPECT_TRUE(compiles());
 }
 
+TEST(Device, ShowsTheMistakeOfAnIncludeOnce)
+{
+    EngineScene scene;
+    WriteText("data\\Material\\Shared.fxh", "float4 PS() : COLOR { return +; }");
+    testing::internal::CaptureStderr();
+    for (const char* szEffect : {"away.fx", "near.fx"}) {
+        WriteText(szEffect, EFFECT);
+        TwComPtr<ID3DXEffect> pEffect;
+        EXPECT_TRUE(FAILED(scene.Kernel().GetDevice()->CreateEffectFromFile(szEffect, TwReceive(pEffect), nullptr)));
+    }
+    const std::string shown = testing::internal::GetCapturedStderr();
+    EXPECT_NE(shown.find("Shared.fxh("), std::string::npos) << shown;
+    EXPECT_EQ(shown.find("Shared.fxh("), shown.rfind("Shared.fxh(")) << shown;
+}
+
 TEST(Device, FindsTheFileWithTheMistake)
 {
     EngineScene scene;

@@ -63,7 +63,7 @@ void CQmFXSimplePlay::LoadList(const char* szFile)
             continue;
         }
         m_nVecFxList.push_back(Kernel().LoadFXTemplate(nSlot, (Kernel().GetCurrentDirectory() + file).c_str()));
-        if (m_nVecFxList.back() == -1)
+        if (m_nVecFxList.back() == -1 && TwHasToldFiles(file))   // else a file that it needs has been told
             missing += entry + " cannot be loaded";
     }
     m_bWhole = missing.empty() && !m_nVecFxList.empty();

@@ -65,7 +65,7 @@ void CQmTextTable::EndStage()
 bool CQmTextTable::UpdateLanguage()
 {
     const bool bHasStage = !m_StageName.empty();
-    if (!TwFileExists(GetDefaultPath().c_str()) || (bHasStage && !TwFileExists(GetStagePath().c_str())))
+    if (!TwFileExists(GetTextPath("").c_str()) || (bHasStage && !TwFileExists(GetStagePath().c_str())))
         return false;
     return m_Default.Load(GetDefaultPath()) && (!bHasStage || m_Stage.Load(GetStagePath()));
 }

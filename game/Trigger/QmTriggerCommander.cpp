@@ -176,7 +176,7 @@ void CQmTriggerCommander::ResetAllTriggers()
 void CQmTriggerCommander::ReportMissing(const char* szKind, const std::string& name)
 {
     // What a file lacks that has been named as damaged goes without saying.
-    constexpr std::pair<std::string_view, std::string_view> lists[] = {
+    constexpr std::pair<std::string_view, const char*> lists[] = {
         {"camera flight", "default.cam"}, {"portrait", "testportraituv.txt"}, {"text", "usertexttable"}};
     for (const auto& [kind, file] : lists)
         if (kind == szKind && TwHasToldFiles(file))

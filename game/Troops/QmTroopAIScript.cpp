@@ -154,7 +154,9 @@ bool LoadTroopAIScript(const char* szFile, TROOP_AI_DEFINITIONS& definitions)
     const bool bParsed = parser.ParseScript(scripts.c_str(), szFile, folder.c_str(), tokens);
     if (bParsed && Reader(tokens, definitions).ReadFile() && !definitions.empty())
         return true;
-    const std::string& broken = parser.GetErrorFile();
+    std::string broken = parser.GetErrorFile();
+    if (broken.empty() && tokens.GetCount() > 0)   // headers leave nothing behind, unless they hold something else
+        broken = tokens.GetFileName(tokens.begin()->GetFile());
     TwTellFile("%s has mistakes.", (broken.empty() || broken == szFile ? scripts + szFile : folder + broken).c_str());
     return false;
 }

@@ -1,8 +1,10 @@
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
+#include "QmInterfaceManager.h"
 #include "QmProp.h"
 #include "QmWorld.h"
+#include "TwLanguage.h"
 #include "d3d9window.h"
 #include "testing/linkfiles.h"
 #include "testing/testfolder.h"
@@ -170,9 +172,49 @@ TEST_F(DataFiles, ADamagedHeaderIsNamedInPlaceOfTheScriptsThatNeedIt)
 {
     Remove("AIDef.h");
     Write("data/AIDef.h", "enum ACTION { DO_NOTHING,");
+    Remove("TroopAIDef.h");
+    Write("data/TroopAIDef.h", Read("data/PartsTable.txt"));
     Play();
     EXPECT_TRUE(TwHasToldFiles("aidef.h"));
     EXPECT_FALSE(TwHasToldFiles("captain_default.ai"));
+    EXPECT_TRUE(TwHasToldFiles("troopaidef.h"));
+    EXPECT_FALSE(TwHasToldFiles("greyford.vxs"));
+}
+
+TEST_F(DataFiles, OfNothingButZerosOrOfAnotherKindAreNamed)
+{
+    const std::string lost[] = {"FX/blaze.tpf", "particle/fire.tpf", "prop/PropAttr.twattr", "set/Day.light"};
+    const std::string foreign[] = {"FX/flag.tm", "PhysicsSetting.txt"};
+    for (const std::string& file : lost) {
+        const size_t nSize = Read("data/" + file).size();
+        Remove(file);
+        Write("data/" + file, std::string(nSize, 0));
+    }
+    for (const std::string& file : foreign) {
+        Remove(file);
+        Write("data/" + file, Read("data/prop/RockA.dds"));
+    }
+    const std::string told = Play();
+    EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+    for (const std::string& file : lost)
+        EXPECT_TRUE(IsNamed(told, file)) << file;
+    for (const std::string& file : foreign)
+        EXPECT_TRUE(IsNamed(told, file)) << file;
+    EXPECT_EQ(told.find(".tfx"), std::string::npos) << told;   // the effects are whole
+}
+
+TEST_F(DataFiles, OfTextsAreNamedInLanguagesThatTheGameHas)
+{
+    Remove("text/ENG/DefaultTextTable0000_ENG.txt");
+    const HWND hWindow = reinterpret_cast<HWND>(1);
+    {
+        const CQmGame game(hWindow, false);
+        EXPECT_FALSE(CQmInterfaceManager::GetInstance()->ChooseLanguage(TwLANGUAGE_GER));
+        EXPECT_FALSE(TwHasToldFiles());
+        EXPECT_FALSE(CQmInterfaceManager::GetInstance()->ChooseLanguage(TwLANGUAGE_ENG));
+        EXPECT_TRUE(TwHasToldFiles("DefaultTextTable0000_ENG"));
+    }
+    D3DReleaseWindow(hWindow);
 }
 
 TEST_F(DataFiles, ACrateWithoutPiecesBreaksAllTheSame)

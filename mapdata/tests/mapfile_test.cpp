@@ -417,7 +417,7 @@ TEST_F(MapFiles, AListOfLightSetsEndsWhereOneIsMissing)
     Write("Day.light", ToString(Written([](CTwDataStream& stream) { EXPECT_TRUE(TWEnvironment().WriteSet(stream, nullptr)); })));
     Write("List.txt", "3 1 Day.light 2 Gone.light 3 Day.light");
     std::vector<TWLightSet> sets;
-    EXPECT_EQ(ReadLightSets(Drive("List.txt").c_str(), sets), "Gone.light");
+    EXPECT_EQ(ReadLightSets(Drive("List.txt").c_str(), sets), Drive("Gone.light"));
     ASSERT_EQ(sets.size(), 1u);
     EXPECT_EQ(sets[0].nID, 1);
     Write("List.txt", "");

@@ -133,7 +133,10 @@ bool CParser::ParseFile(const char* szFolder, const char* szFile, CTokenList& li
     m_IncludeDirectory = folder;
     const std::string path = folder + szFile;
     const CTwFileData file(path.c_str());
-    if (!file) {   // which has been told
+    const bool bText = file && !memchr(file.GetData(), 0, file.GetSize());
+    if (file && !bText)
+        TwTellFile("%s is damaged", path.c_str());
+    if (!bText) {   // which has been told
         m_LastError = PrintToText("ERROR: file %s can't be opened for parsing.\n", szFile);
         return false;
     }

@@ -294,6 +294,24 @@ TEST_F(WholeFiles, AreLoadedAndSaved)
     EXPECT_EQ(pData, nullptr);
 }
 
+TEST_F(WholeFiles, OfNothingButZerosAreDamaged)
+{
+    const std::string path = Drive("a.bin");
+    const struct
+    {
+        std::string content;
+        bool bOpens;
+    } cases[] = {{"", true}, {std::string(64, 0), true}, {std::string(9000, 0) + '1', true}, {std::string(9000, 0), false}};
+    for (const auto& c : cases) {
+        TwResetAsserts();
+        Write("a.bin", c.content);
+        EXPECT_EQ(bool(CTwFileData(path.c_str())), c.bOpens) << c.content.size();
+        EXPECT_EQ(CTwFileStream(path.c_str()).IsValid(), c.bOpens) << c.content.size();
+        EXPECT_EQ(TwHasToldFiles("a.bin"), !c.bOpens) << c.content.size();
+    }
+    EXPECT_TRUE(CTwFileStream(path.c_str(), CTwFileStream::UPDATE).IsValid());
+}
+
 TEST_F(Diagnostics, AssertionsReportOnceForEachPlace)
 {
     const auto fail = [] { return TwAssert(false, "the text"); };
