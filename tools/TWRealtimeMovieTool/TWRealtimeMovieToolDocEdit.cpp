@@ -384,6 +384,7 @@ void CTWRealtimeMovieToolDoc::SelectEntity(const MovieEntity& entity, bool bTake
     Frame().m_Property.ShowEntity(entity);
     Frame().m_Effects.SelectEffect(entity.nKind == ENTITY_EFFECT ? entity.strName : CString());
     Frame().m_Tree.ShowSelection(entity);
+    Frame().m_Objects.GetItems().Invalidate(false);
     Redraw();
 }
 

@@ -208,7 +208,7 @@ void CPanelItemWnd::DrawRow(CDC& dc, const CRMObject& object, int nRow) const
             const CString strText = std::to_string(bar.pTrack->nStartFrame) + " (" + std::to_string(bar.nLength) + ')';
             if (bCurrent && dc.GetTextExtent(strText.c_str()).cx < rect.right - rect.left)
                 dc.DrawText(strText.c_str(), rect, DT_CENTER | DT_VCENTER | DT_SINGLELINE);
-            if (bar.entity == m_Selected)
+            if (bCurrent && bar.entity == CTWRealtimeMovieToolDoc::Get()->GetSelection())
                 dc.DrawFocusRect({rect.left + 1, rect.top + 1, rect.right - 1, rect.bottom - 1});
         }
     }
@@ -301,7 +301,6 @@ bool CPanelItemWnd::OnMouseWheel(UINT, int nDelta, POINT)
 CRMTrack* CPanelItemWnd::Press(POINT point)
 {
     SetFocus();
-    m_Selected = {};
     m_strObject.clear();
     Invalidate(false);
     const std::vector<CRMObject*> objects = GetObjects();
@@ -318,7 +317,6 @@ CRMTrack* CPanelItemWnd::Press(POINT point)
             std::find_if(bars.rbegin(), bars.rend(), [&](const Bar& b) { return IsInside(GetBarRect(nRow, nTrack, b), point); });
         if (bar == bars.rend())
             continue;
-        m_Selected = bar->entity;
         CTWRealtimeMovieToolDoc::Get()->SelectEntity(bar->entity);
         SetFocus();
         return bar->pTrack;
@@ -353,7 +351,7 @@ void CPanelItemWnd::DragBar(CRMTrack* pTrack, POINT start)
     pTrack->SetStartFrame(nStart);
     Invalidate(false);
     if (bMoved && bReleased)
-        CTWRealtimeMovieToolDoc::Get()->SetTrackStart(m_Selected, nEnd);
+        SetSelectedStart(nEnd);
 }
 
 void CPanelItemWnd::OnRButtonDown(UINT, POINT point)
@@ -377,14 +375,21 @@ void CPanelItemWnd::OnRButtonDown(UINT, POINT point)
 
 void CPanelItemWnd::OnKeyDown(UINT nKey, UINT nRepeat, UINT nFlags)
 {
-    CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
-    if (nKey == VK_DELETE && m_Selected == pDoc->GetSelection())
-        pDoc->SetTrackStart(m_Selected, -1);
+    const MovieEntity& selection = CTWRealtimeMovieToolDoc::Get()->GetSelection();
+    const bool bShown = selection.IsTrack() && (ShowsAll() || selection.nKind == TRACK_ENTITIES[m_nTracks]);
+    if (nKey == VK_DELETE && bShown && selection.strOwner == m_strObject)   // its bar is marked
+        SetSelectedStart(-1);
     else
         m_Panel.OnKeyDown(nKey, nRepeat, nFlags);
 }
 
-void CPanelItemWnd::OnToCursor() { CTWRealtimeMovieToolDoc::Get()->SetTrackStart(m_Selected, m_nMarker); }
+void CPanelItemWnd::SetSelectedStart(int nFrame)
+{
+    CTWRealtimeMovieToolDoc* pDoc = CTWRealtimeMovieToolDoc::Get();
+    pDoc->SetTrackStart(pDoc->GetSelection(), nFrame);
+}
+
+void CPanelItemWnd::OnToCursor() { SetSelectedStart(m_nMarker); }
 
 void CPanelItemWnd::OnAddEvent()
 {

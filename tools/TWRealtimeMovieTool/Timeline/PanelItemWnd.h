@@ -62,6 +62,7 @@ private:
     /// Makes the row under the point the current one and shows the bar there; null: there is none.
     CRMTrack* Press(POINT point);
     void DragBar(CRMTrack* pTrack, POINT start);
+    void SetSelectedStart(int nFrame);   // -1: it has no place any more
     void UpdateBars();
 
     CPanelWnd& m_Panel;
@@ -71,6 +72,5 @@ private:
     int m_nMarker = 0;
     int m_nScrollX = 0, m_nScrollY = 0;
     CString m_strObject;   // of the current row
-    MovieEntity m_Selected;
     POINT m_MenuPoint = {0, 0};
 };

@@ -156,6 +156,20 @@ TEST_F(MovieTool, BarsOfTracksAreDraggedAlongTheTime)
     program.Run([&] { Doc().ApplyProperty(act, PROPERTY_ACT_REPEAT, "3"); });
     EXPECT_NEAR(getBar().right - getBar().left, 6 * nWidth, 3);
 
+    // Delete means the act that the panes show, whatever it is called by now
+    const auto getStart = [&] { return program.Run([] { return Movie().FindObject("NewObject000")->FindAct("cheer")->nStartFrame; }); };
+    program.Run([&] {
+        Doc().RenameEntity(act, "cheer");
+        Doc().SelectEntity({ENTITY_OBJECT, "NewObject000"});
+        items.SendMessage(WM_KEYDOWN, VK_DELETE);
+    });
+    EXPECT_EQ(getStart(), 140);
+    program.Run([&] {
+        Doc().SelectEntity({ENTITY_ACT, "cheer", "NewObject000"});
+        items.SendMessage(WM_KEYDOWN, VK_DELETE);
+    });
+    EXPECT_EQ(getStart(), -1);
+
     // among the tracks of all kinds, a new one is an act
     program.Run([&] { items.ShowTracks(CPanelItemWnd::TRACKS); });
     program.Click(hItems, CPanelItemWnd::LABEL_WIDTH + 10, 10, MK_RBUTTON);
