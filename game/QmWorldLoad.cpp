@@ -258,7 +258,7 @@ bool CQmWorld::CreatePlayers(int nPlayers)
     }
     if (!odd.empty())
         CQmInterfaceManager::GetInstance()->ShowNotice("Values of troops that this game doesn't know:" + odd);
-    if (!incomplete.empty())
+    if (!incomplete.empty() && !TwHasToldFiles("chardata.sox"))   // which holds all kinds
         CQmInterfaceManager::GetInstance()->ShowNotice("Troops with kinds of units that this game doesn't have:" + incomplete);
     constexpr float fSpacing = 1000;
     float x = 36181, z = 26826;

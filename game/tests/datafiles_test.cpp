@@ -247,6 +247,15 @@ TEST_F(DataFiles, ThatAreDamagedAreNamedAndTheBattleGoesOn)
     EXPECT_EQ(told.find("so this battle has no end"), std::string::npos) << "its triggers have been named";
 }
 
+TEST_F(DataFiles, WithoutKindsOfUnitsTheMenuComesBackAndNoTroopIsBlamed)
+{
+    Damage("sox/chardata.sox");
+    const std::string told = Play();
+    EXPECT_EQ(m_nState, GAME_STATE_MENU);
+    EXPECT_TRUE(IsNamed(told, "sox/chardata.sox"));
+    EXPECT_EQ(told.find("Vanguard"), std::string::npos) << told;
+}
+
 TEST_F(DataFiles, WithoutAMapTheMenuComesBack)
 {
     Damage("map/Greyford.twmap");
