@@ -736,6 +736,28 @@ TEST_F(Triggers, TheFordIsLostWhenBothPlayersHaveFallen)
     }
 }
 
+TEST_F(Triggers, WhoPlaysAloneHearsOfNoSecondPlayer)
+{
+    for (const int nPlayers : {1, 2}) {
+        g_QMGameData.nPlayerCount = nPlayers;
+        std::filesystem::remove_all(Linux("data/map/Greyford.twmap"));
+        std::filesystem::remove_all(Linux("data/map/Greyford.twtrg"));
+        StartGreyford();
+        CQmWorld& world = *CQmWorld::GetInstance();
+        world.SetVariable(0, 1);   // the opening is over
+        const auto& triggers = world.m_pTriggerCommander->m_TriggerList;
+        const auto pFallen = std::ranges::find(triggers, "Player 2 fallen", [](const auto& pTrigger) { return pTrigger->m_Name; });
+        ASSERT_NE(pFallen, triggers.end());
+        EXPECT_FALSE((*pFallen)->CheckConditions()) << nPlayers;
+        if (nPlayers == 2) {
+            ToUnit(world.GetPlayerHandle(1))->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
+            Run(60);
+            EXPECT_TRUE((*pFallen)->CheckConditions());
+        }
+        g_QMGameData.nPlayerCount = 1;
+    }
+}
+
 TEST_F(Triggers, ABattleWithoutTextsInTheLanguageSaysSo)
 {
     for (const bool bLacksThem : {true, false}) {
