@@ -214,8 +214,9 @@ CQmBridgeProp::CQmBridgeProp(int nTypeIndex, const PROP_TYPE_DATA& type, const P
     ReleaseActor();   // what falls onto a bridge doesn't break it
     const CTwMesh* pMesh = Kernel().GetMesh(type.nCollisionMeshIndex);
     if (!pMesh) {
-        CQmInterfaceManager::GetInstance()->ShowNotice(std::string("Nobody can walk on ") + type.szName +
-                                                       ":\nallow it in the prop manager, with a model \"_cl.tm\".");
+        if (!type.nClimb)   // else the model has been told
+            CQmInterfaceManager::GetInstance()->ShowNotice(std::string("Nobody can walk on ") + type.szName +
+                                                           ":\nallow it in the prop manager, with a model \"_cl.tm\".");
         return;
     }
     m_pCollisionMesh = std::make_unique<CQmPropCollisionMesh>(*pMesh, m_Frame.GetMatrix());

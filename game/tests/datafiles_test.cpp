@@ -183,7 +183,7 @@ TEST_F(DataFiles, ADamagedHeaderIsNamedInPlaceOfTheScriptsThatNeedIt)
 
 TEST_F(DataFiles, OfNothingButZerosOrOfAnotherKindAreNamed)
 {
-    const std::string lost[] = {"FX/blaze.tpf", "particle/fire.tpf", "prop/PropAttr.twattr", "set/Day.light"};
+    const std::string lost[] = {"FX/blaze.tpf", "particle/fire.tpf", "prop/Bridge_cl.tm", "prop/PropAttr.twattr", "set/Day.light"};
     const std::string foreign[] = {"FX/flag.tm", "PhysicsSetting.txt"};
     for (const std::string& file : lost) {
         const size_t nSize = Read("data/" + file).size();
@@ -201,6 +201,7 @@ TEST_F(DataFiles, OfNothingButZerosOrOfAnotherKindAreNamed)
     for (const std::string& file : foreign)
         EXPECT_TRUE(IsNamed(told, file)) << file;
     EXPECT_EQ(told.find(".tfx"), std::string::npos) << told;   // the effects are whole
+    EXPECT_EQ(told.find("prop manager"), std::string::npos) << told;   // which allows the bridge
 }
 
 TEST_F(DataFiles, OfTextsAreNamedInLanguagesThatTheGameHas)
