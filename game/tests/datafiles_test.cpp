@@ -103,7 +103,9 @@ TEST_F(DataFiles, OfWhichAllWordsAreMadeAreNamedByTheOpenConsole)
 {
     const std::string font = "Interface/Font/Font_0_ENG.dds";
     Remove(font);
-    EXPECT_TRUE(IsNamed(Play(), font));
+    const std::string told = Play();
+    EXPECT_TRUE(IsNamed(told, font));
+    EXPECT_NE(told.find("F2 closes"), std::string::npos) << told;   // else the menus get no keys
     EXPECT_EQ(m_nState, GAME_STATE_PLAY);
     EXPECT_TRUE(m_bConsole);
 }
