@@ -175,7 +175,8 @@ void CQmFXMeteor::RenderBurning(float fFlameSize)
     D3DXMATRIX scaling;
     D3DXMatrixScaling(&scaling, m_fSize, m_fSize, m_fSize);
     const D3DXMATRIX rock = scaling * m_Rock.GetMatrix();
-    Kernel().UpdateObject(m_nObject, &rock);
+    if (m_nObject != -1)
+        Kernel().UpdateObject(m_nObject, &rock);
     if (!m_pFlame)
         return;
     const D3DXMATRIX flame = Facing(m_vDirection, m_Rock, fFlameSize);

@@ -1,3 +1,4 @@
+#include "QmFXManager.h"
 #include "QmGame.h"
 #include "QmGameData.h"
 #include "QmGameState.h"
@@ -38,7 +39,7 @@ protected:
         Write("data/" + file, "#%&(" + content.substr(4, content.size() / 2));
     }
 
-    /// Starts the game and Greyford, breaks a crate, draws the first moments and pauses. Returns what was printed on the terminal.
+    /// Starts the game and Greyford, breaks a crate, throws a meteor, draws the first moments and pauses. Returns what was printed on the terminal.
     std::string Play(int nUpdates = 60)
     {
         const HWND hWindow = reinterpret_cast<HWND>(1);
@@ -50,6 +51,12 @@ protected:
                 UpdateGame();
             if (CQmProp* pCrate = CQmWorld::GetInstance()->m_bLoaded ? CQmWorld::GetInstance()->FindProp("Crate1") : nullptr)
                 pCrate->AddForce({0, 0, 5});
+            if (CQmWorld::GetInstance()->m_bLoaded) {
+                const float fSize = 1;
+                const int nMeteor = g_pFXManager->Create(FX_METEOR);
+                g_pFXManager->SendFXMessage(nMeteor, FXMSG_INIT, intptr_t(&fSize));
+                g_pFXManager->SendFXMessage(nMeteor, FXMSG_PLAY);
+            }
             RenderGame();
             m_nState = g_QMGameData.nGameState;
             m_bConsole = CTwDebugConsole::GetInstance()->IsVisible();
@@ -225,6 +232,15 @@ TEST_F(DataFiles, ACrateWithoutPiecesBreaksAllTheSame)
     Remove("prop/Crate_BR.txt");
     const std::string told = Play();
     EXPECT_TRUE(IsNamed(told, "prop/Crate_BR.txt")) << told;
+    EXPECT_EQ(told.find("Assert"), std::string::npos) << told;
+}
+
+TEST_F(DataFiles, AMeteorWithoutItsRockBurnsAllTheSame)
+{
+    for (int i = 0; i < 10; ++i)   // of which it draws one
+        Remove("FX/METEOR_MDL." + std::to_string(i) + ".skin");
+    const std::string told = Play();
+    EXPECT_TRUE(IsNamed(told, "FX/METEOR_MDL.")) << told;
     EXPECT_EQ(told.find("Assert"), std::string::npos) << told;
 }
 
