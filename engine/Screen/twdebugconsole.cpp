@@ -1,4 +1,5 @@
 #include "twdebugconsole.h"
+#include <sstream>
 #include "3ddevice.h"
 #include "printtotext.h"
 #include "twdiagnostics.h"
@@ -49,13 +50,15 @@ void CTwDebugConsole::AddLine(const char* szText)
 
 void CTwDebugConsole::AddReport(const char* szText)
 {
-    if (!m_bVisible || m_nCount == 0) {
-        AddLine(szText);
-        return;
-    }
-    const std::string typed = m_Lines[m_nNewest];
-    SetLastLine(szText);
-    AddLine(typed.c_str());
+    const bool bTyping = m_bVisible && m_nCount > 0;
+    const std::string typed = bTyping ? m_Lines[m_nNewest] : "";
+    if (bTyping)
+        RemoveLastLine();
+    std::istringstream report(szText);
+    for (std::string line; std::getline(report, line);)
+        AddLine(line.c_str());
+    if (bTyping)
+        AddLine(typed.c_str());
 }
 
 void CTwDebugConsole::SetLastLine(const char* szText)

@@ -502,14 +502,18 @@ TEST(DebugConsole, KeepsReportsThatComeWhileOneTypes)
     console.Init(scene.Kernel().GetDevice());
     console.SetVisible(true);
     console.AddLine("");   // which is typed
-    TwConsolePrint("MMMMMMMM");
+    TwConsolePrint("MMMMMMMM\nMMMMMMMM");
     console.SetLastLine("");
     console.Render();
     scene.Frame({});
-    constexpr int nLine = 800 / 3 - 2 * 16;
-    int nWhite = 0;
-    for (int y = nLine; y < nLine + 16; ++y)
-        for (int x = 60; x < 160; ++x)
-            nWhite += scene.Pixel(x, y) == 0xFFFFFF;
-    EXPECT_GT(nWhite, 20);
+    const auto IsWritten = [&](int nLine) {   // from below
+        const int nTop = 800 / 3 - nLine * 16;
+        int nWhite = 0;
+        for (int y = nTop; y < nTop + 16; ++y)
+            for (int x = 60; x < 160; ++x)
+                nWhite += scene.Pixel(x, y) == 0xFFFFFF;
+        return nWhite > 20;
+    };
+    EXPECT_TRUE(IsWritten(2));
+    EXPECT_FALSE(IsWritten(1)) << "where one types";
 }
