@@ -79,7 +79,7 @@ private:
             parser.AddKeyword(function.szName);
         const bool bParsed = parser.ParseScript(scripts.c_str(), m_Name.c_str(), folder.c_str(), m_Tokens);
         m_BrokenFile = parser.GetErrorFile();
-        return bParsed;
+        return bParsed && m_Tokens.GetCount() > 0;
     }
 
     // Tokens

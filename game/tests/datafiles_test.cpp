@@ -136,6 +136,7 @@ TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
         std::string file;
         const char* szContent;   // null: missing
     } files[] = {{"AI/Troop/Greyford.vxs", "AIDef Id 1 Name \"Hold\""},
+                 {"AI/Unit/Function/HoldPlace.ai_func", ""},
                  {"FX/smokePuff.dds", nullptr},
                  {"Interface/TestInterface.dds", nullptr},
                  {"Material/Behind.fxh", "#define SCENE_SAMPLER(Name, Map) samp"},
@@ -162,8 +163,9 @@ TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
         EXPECT_NE(told.find(name), std::string::npos) << name;
         EXPECT_EQ(told.find(name), told.rfind(name)) << name;
     }
-    EXPECT_EQ(told.find("No Support"), std::string::npos) << told;     // a report that halts the picture asks for a copy of it
-    EXPECT_EQ(told.find("the troop AI"), std::string::npos) << told;   // which the damaged script would hold
+    EXPECT_EQ(told.find("No Support"), std::string::npos) << told;           // a report that halts the picture asks for a copy of it
+    EXPECT_EQ(told.find("the troop AI"), std::string::npos) << told;         // which the damaged script would hold
+    EXPECT_EQ(told.find("Captain_Default.ai"), std::string::npos) << told;   // which calls the function
 }
 
 TEST_F(DataFiles, WhatADamagedFileLacksGoesWithoutSaying)
