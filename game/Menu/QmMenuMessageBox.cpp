@@ -55,7 +55,7 @@ constexpr struct
     {MESSAGE_NEXT_MENU, YES_NO, "Message box", "Move to next Menu?"},
     {MESSAGE_LEAVE_STAGE, YES_NO, "Message box", "Exit this Stage?"},
     {MESSAGE_SAVE, YES_NO, "Message box", "Save a new data?"},
-    {MESSAGE_NO_TEXTS, OK, "Message box", "This language has no texts."},
+    {MESSAGE_NO_TEXTS, OK, "Message box", "This language has no texts that can be read."},
     {MESSAGE_NO_RECORDING, OK, "Message box", "This recording is damaged."},
     {MESSAGE_NO_MAP, OK, "Message box", "There is no map in data/map."},
 };
