@@ -79,7 +79,8 @@ private:
             parser.AddKeyword(function.szName);
         const bool bParsed = parser.ParseScript(scripts.c_str(), m_Name.c_str(), folder.c_str(), m_Tokens);
         m_BrokenFile = parser.GetErrorFile();
-        return bParsed && m_Tokens.GetCount() > 0;
+        const bool bEmptyFunction = m_pIncluding && m_Tokens.GetCount() == 0;   // which has been told
+        return bParsed && !bEmptyFunction;
     }
 
     // Tokens
