@@ -347,10 +347,10 @@ bool TwMeshFile::Read(CTwDataStream* pStream)
     int nLevelCount = 1, nIgnored;
     if (!ReadLevel(*pStream, file.Levels.emplace_back(), nLevelCount))
         return false;
-    // Some files name more levels than they hold: those that are there are kept.
+    constexpr int nNamedForOne = 5;   // so many levels are also named by files that hold a single one
     while (int(file.Levels.size()) < std::min(nLevelCount, MAX_LEVELS)) {
         TwMeshLevel level;
-        const bool bNone = pStream->IsEOF();
+        const bool bNone = nLevelCount == nNamedForOne && file.Levels.size() == 1 && pStream->IsEOF();
         file.bCut = !bNone && !ReadLevel(*pStream, level, nIgnored);
         if (bNone || file.bCut || level.GetParts().size() < file.Levels[0].GetParts().size()) {
             TwAssert(file.Levels.size() == 1, "파일이 이상 합니다");

@@ -278,11 +278,24 @@ TEST(MeshFile, DamagedFilesAreRefused)
         CTwMemoryStream stream(bytes.data(), DWORD(nSize));
         EXPECT_FALSE(TwMeshFile().Read(&stream)) << nSize;
     }
-    for (const bool bCut : {false, true}) {   // within the second level
-        CTwMemoryStream stream(bytes.data(), DWORD(bytes.size() - bCut * 100));
+    constexpr int nLevelCount = 19;   // the last byte of that number
+    const TwMeshFile finest{{file.Levels[0]}};
+    const size_t nFinest = Write(finest).size();
+    const struct
+    {
+        size_t nSize;
+        BYTE nLevels;
+        bool bCut;
+    } cases[] = {
+        {bytes.size(), 2, false}, {bytes.size() - 100, 2, true}, {nFinest, 2, true}, {nFinest, 5, false},   // which some files name for one
+    };
+    for (const auto& c : cases) {
+        std::vector<BYTE> cut(bytes.begin(), bytes.begin() + c.nSize);
+        cut[nLevelCount] = c.nLevels;
+        CTwMemoryStream stream(cut.data(), DWORD(cut.size()));
         TwMeshFile copy;
         EXPECT_TRUE(copy.Read(&stream));
-        EXPECT_EQ(copy.bCut, bCut);
+        EXPECT_EQ(copy.bCut, c.bCut) << c.nSize << " bytes, " << int(c.nLevels) << " levels";
     }
     ReadDamaged(bytes, 5000, [](CTwDataStream* pStream) {
         TwMeshFile copy;
