@@ -208,7 +208,10 @@ void CQmMenuDebug::ListFiles(LIST_MODE mode, const char* szFolder, const char* s
     pList->Clear();
     for (const std::string& file : FindDataFiles(szFolder, szPattern))
         pList->AddItem(file.c_str(), 0);
-    OpenChoices(mode);
+    if (mode == LIST_MAPS && pList->GetItemCount() == 0)
+        Ask(MESSAGE_NO_MAP, *GetActions());
+    else
+        OpenChoices(mode);
 }
 
 void CQmMenuDebug::ListLanguages()

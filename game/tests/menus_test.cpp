@@ -226,6 +226,13 @@ TEST_F(Menus, KeysLeadOutOfAPageWhoseSceneNoLayoutHas)
         {VK_RETURN, 1, SCREEN_MAIN_OPENING}});
 }
 
+TEST_F(Menus, TheFirstListSaysWhenThereIsNoMap)
+{
+    std::filesystem::remove(Linux("data/map/Greyford.twmap"));
+    Step(2);
+    Go({{VK_RETURN, 1, SCREEN_MESSAGE_BOX}, {VK_RETURN, 1, SCREEN_DEBUG}, {VK_RETURN, 1, SCREEN_MESSAGE_BOX}});
+}
+
 TEST_F(Menus, TheListOfMapsIsNoWiderThanTheirNames)
 {
     constexpr int hList = 0x100000, nWide = 600;
