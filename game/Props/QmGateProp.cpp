@@ -38,6 +38,13 @@ CQmGateProp::CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMap
     World().StampPropAttribute(*this, true);
 }
 
+/// Without its motions an open gate would look closed.
+void CQmGateProp::Render()
+{
+    if (!IsOpen() || GetTypeData()->nAniIndex != -1)
+        CQmMovingProp::Render();
+}
+
 /// One that is there already stays as it is, and one that is turned round goes back from where it is.
 void CQmGateProp::Move(int nWay, int nGoal)
 {

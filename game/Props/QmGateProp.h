@@ -32,6 +32,7 @@ class CQmGateProp : public CQmMovingProp
 {
 public:
     CQmGateProp(int nTypeIndex, const PROP_TYPE_DATA& type, const TWMapProp& record);
+    void Render() override;
 
     void Open() { Move(LEAVING, AT_END); }
     void Close() { Move(RETURNING, AT_START); }

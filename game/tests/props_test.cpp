@@ -174,6 +174,27 @@ TEST_F(Props, GateOpensItsPassage)
     EXPECT_TRUE(gate.IsOpen());
 }
 
+TEST_F(Props, AnOpenGateWithoutItsMotionsIsNotSeen)
+{
+    std::filesystem::remove(Linux("data/prop/Gate.ta"));
+    AddProp(GATE, "Gate", 500, 2000);   // before the hero
+    Start();
+    Run(2);
+    const auto draw = [] {
+        World().PreRender();
+        RenderGame(false);
+        return GetPicture();
+    };
+    const std::vector<DWORD> closed = draw();
+    static_cast<CQmGateProp&>(*World().FindProp("Gate")).Open();
+    Run(1);
+    const std::vector<DWORD> open = draw();
+    int nChanged = 0;
+    for (size_t i = 0; i < closed.size(); ++i)
+        nChanged += closed[i] != open[i];
+    EXPECT_GT(nChanged, 50000);
+}
+
 TEST_F(Props, GateOfAnySizeOpensWhatTheMapMarks)
 {
     AddProp(GATE, "Gate", 5550, 5550).dwTransform = 0x00141414;   // two thirds as large
