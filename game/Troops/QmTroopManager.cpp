@@ -295,7 +295,7 @@ bool CQmTroopManager::HasFiles(int nUnit)
     const std::vector<std::string>& missing = GetMissingFiles(nUnit);
     for (const std::string& file : missing)
         if (m_BrokenFiles.insert(file).second)
-            CQmInterfaceManager::GetInstance()->ShowNotice(file + " cannot be loaded,\nso its soldiers are missing.");
+            CQmInterfaceManager::GetInstance()->ShowNotice(file + " cannot be loaded,\nso its units are missing.");
     return missing.empty();
 }
 
