@@ -20,17 +20,17 @@ constexpr int SIGNAL_RESERVE = 16;
 constexpr int NO_SIGNALS = 65536;
 constexpr int SELECTORS = 8;
 
-/// Calls read with the file's bytes. false: the file is missing, or read failed, which names it as damaged.
+/// Calls read with the file's bytes. false: the file is missing, or read failed. One of which read leaves a rest is damaged, too.
 bool ReadFileWith(const char* szPath, const std::function<bool(CTwDataStream&)>& read)
 {
     const CTwFileData file(szPath);
     if (!file)
         return false;
     CTwMemoryStream stream(file.GetData(), file.GetSize());
-    if (read(stream))
-        return true;
-    TwTellFile("%s is damaged", szPath);
-    return false;
+    const bool bRead = read(stream);
+    if (!bRead || stream.GetLeft() > 0)
+        TwTellFile("%s is damaged", szPath);
+    return bRead;
 }
 
 template <class Data>

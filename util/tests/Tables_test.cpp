@@ -169,6 +169,29 @@ TEST_F(Tables, SignalsComeWithTheirAnimations)
     EXPECT_TRUE(loaded.m_SignalLists.empty());
 }
 
+TEST_F(Tables, UnitFilesThatEndInZerosAreNamed)
+{
+    const auto loseEnd = [this](const char* szFile) {
+        constexpr size_t nHead = 520;
+        const std::string good = Read(szFile);
+        Write(szFile, good.substr(0, nHead) + std::string(good.size() - nHead, 0));
+    };
+    ASData info;
+    info.m_AniList.resize(1);
+    info.m_PartLists = {{"head", {}, PART_WORN, 1, PART_RIGID}};
+    ASSERT_TRUE(info.Save(Drive("zeros.info").c_str()));
+    loseEnd("zeros.info");
+    EXPECT_TRUE(info.Load(Drive("zeros.info").c_str()));
+    EXPECT_TRUE(TwHasToldFiles("zeros.info"));
+
+    ASSignalData signals;
+    signals.m_SignalLists = {{{{1, 2, 3, 1, {4}}}}};
+    ASSERT_TRUE(signals.Save(Drive("zeros.as").c_str()));
+    loseEnd("zeros.as");
+    EXPECT_TRUE(signals.Load(Drive("zeros.as").c_str()));
+    EXPECT_TRUE(TwHasToldFiles("zeros.as"));
+}
+
 TEST_F(Tables, FilesSavedBeforeOpen)
 {
     ASSERT_TRUE(SaveTable(MakeUnits()));
