@@ -86,7 +86,7 @@ bool TWTriggerManager::Parse(CTwDataStream& stream)
     for (int i = 0; i < nVariables; ++i)
         if (!m_Variables.emplace_back(new CTwTriggerVariable)->Read(stream))
             return false;
-    return true;
+    return stream.GetLeft() == 0;
 }
 
 const char* TWTriggerManager::FindSentence(const CTwTriggerItem& item) const

@@ -232,12 +232,14 @@ TEST_F(Triggers, DamageChangesNothing)
     manager.m_Triggers[0]->AddCondition(MakeItem<CTwTriggerCondition>(0, {Value("Vanguard"), Value(30)}));
     manager.m_Variables.emplace_back(new CTwTriggerVariable);
     const std::string good = SaveAndRead(manager);
-    const auto loadsCut = [&](size_t nSize) {
-        Write("t.twtrg", good.substr(0, nSize));
+    const auto loads = [&](const std::string& content) {
+        Write("t.twtrg", content);
         return TWTriggerManager(false).LoadBinary(Drive("t.twtrg").c_str());
     };
     for (size_t nSize = 0; nSize < good.size(); ++nSize)
-        EXPECT_FALSE(loadsCut(nSize)) << nSize;
+        EXPECT_FALSE(loads(good.substr(0, nSize))) << nSize;
+    constexpr size_t nHead = 8;
+    EXPECT_FALSE(loads(good.substr(0, nHead) + std::string(good.size() - nHead, 0)));
     int nRefused = 0;
     ForEachDamage(ToBytes(good), 1000, [&](const Bytes& damaged) {
         Write("t.twtrg", ToString(damaged));
