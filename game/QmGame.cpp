@@ -115,7 +115,7 @@ CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Serv
     CQmUnitAI::Initialize();
     m_pServices->Input.Init(hWnd);
     m_pServices->Interface.Initialize();
-    if (!g_pUiFont->CanWrite("F2")) {   // the pages lack their words then, but the console names the file
+    if (!g_pUiFont->CanWrite("F2") || TwHasToldFiles("uibase.fx")) {   // the pages lack their words then, but the console names the file
         TwConsolePrint("F2 closes the console, which has the keys until then.");
         ConsoleChar(BACKQUOTE);
     }

@@ -108,13 +108,16 @@ TEST_F(DataFiles, ThatAreWholeNeedNoWords)
 
 TEST_F(DataFiles, OfWhichAllWordsAreMadeAreNamedByTheOpenConsole)
 {
-    const std::string font = "Interface/Font/Font_0_ENG.dds";
-    Remove(font);
-    const std::string told = Play();
-    EXPECT_TRUE(IsNamed(told, font));
-    EXPECT_NE(told.find("F2 closes"), std::string::npos) << told;   // else the menus get no keys
-    EXPECT_EQ(m_nState, GAME_STATE_PLAY);
-    EXPECT_TRUE(m_bConsole);
+    for (const std::string file : {"Interface/Font/Font_0_ENG.dds", "Material/UIBase.fx"}) {
+        const std::string content = Read("data/" + file);
+        Remove(file);
+        const std::string told = Play();
+        EXPECT_TRUE(IsNamed(told, file));
+        EXPECT_NE(told.find("F2 closes"), std::string::npos) << told;   // else the menus get no keys
+        EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+        EXPECT_TRUE(m_bConsole) << file;
+        Write("data/" + file, content);
+    }
 }
 
 TEST_F(DataFiles, ThatAreMissingAreNamedAndTheBattleGoesOn)
