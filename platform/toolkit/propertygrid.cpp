@@ -431,6 +431,7 @@ void CXTPPropertyGrid::BeginEdit(const char* szTyped)
     m_bOpening = true;
     m_Edit.LimitText(pItem->GetTextLimit());
     m_Edit.SetWindowText(szTyped ? szTyped : pItem->GetValue().c_str());
+    m_Edit.EmptyUndoBuffer();   // an equal text would keep what was typed into another value
     m_bOpening = false;
     m_Edit.MoveWindow(pItem->GetValueRect());
     m_Edit.ShowWindow(SW_SHOW);

@@ -76,6 +76,18 @@ TEST_F(GridTest, TellsEachEditOnce)
     EXPECT_EQ(m_strName, "Alder");
 }
 
+TEST_F(GridTest, UndoBringsBackNothingOfAnotherValue)
+{
+    for (const char* szCaption : {"Name", "Count"}) {
+        ClickValue(szCaption);
+        m_Program.Type("7");
+    }
+    ClickValue("Name");
+    m_Program.Key('Z', MK_CONTROL);
+    m_Program.Key(VK_RETURN);
+    EXPECT_EQ(TakeLog(), (Strings{"Name=7", "Count=7"}));
+}
+
 TEST_F(GridTest, ADoubleClickTakesTheWholeValueOrChangesIt)
 {
     const struct

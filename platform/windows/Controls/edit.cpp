@@ -260,6 +260,12 @@ public:
     bool CanRedo() const override { return m_pEdit->isRedoAvailable(); }
     void Undo() override { m_pEdit->undo(); }
     void Redo() override { m_pEdit->redo(); }
+    void EmptyUndo() override
+    {
+        const int nAt = m_pEdit->cursorPosition();
+        m_pEdit->setText(m_pEdit->text());   // forgets what was typed
+        m_pEdit->setCursorPosition(nAt);
+    }
     void Cut() override { m_pEdit->cut(); }
     void Copy() override { m_pEdit->copy(); }
     void Paste() override { m_pEdit->paste(); }
