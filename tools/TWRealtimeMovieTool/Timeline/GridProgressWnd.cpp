@@ -237,13 +237,8 @@ void CGridProgressWnd::DragSignal(POINT start)
     ::SetCursor(IDC_ARROW);
     const POINT cell = HitCell(end);
     const Place to = {from.nFrame - from.nFrame % FRAMES_PER_SECOND + int(cell.x), int(cell.y)};   // on its page, whatever plays by now
-    if (!bReleased || !bMoved || cell.x == -1 || to == from)
-        return;
-    const TIMELINE_SIGNAL* pSignal = GetSignal(from);
-    const CRMRecord* pRecord = pSignal ? pSignal->pTarget : nullptr;
-    if (GetDoc().MoveSignal(from.nFrame, from.nRow, to.nFrame, to.nRow))
-        m_Selected = FindPlace(pRecord, to);
-    Invalidate(false);
+    if (bReleased && bMoved && cell.x != -1 && to != from)
+        MoveSignal(from, to);
 }
 
 void CGridProgressWnd::OnRButtonDown(UINT, POINT point)
@@ -316,6 +311,15 @@ bool CGridProgressWnd::CreateEffectEvent(int nType)
     return true;
 }
 
+void CGridProgressWnd::MoveSignal(const Place& from, const Place& to)
+{
+    const TIMELINE_SIGNAL* pSignal = GetSignal(from);
+    const CRMRecord* pRecord = pSignal ? pSignal->pTarget : nullptr;
+    if (GetDoc().MoveSignal(from.nFrame, from.nRow, to.nFrame, to.nRow))
+        m_Selected = FindPlace(pRecord, to);
+    Invalidate(false);
+}
+
 void CGridProgressWnd::RemoveSelectedSignal()
 {
     const TIMELINE_SIGNAL* pSignal = GetSelectedSignal();
@@ -336,8 +340,7 @@ void CGridProgressWnd::OnMenuMoveEvent()
     CMoveEventDlg dialog(this);
     dialog.m_nPosition = place.nFrame;
     if (GetSelectedSignal() && dialog.DoModal() == IDOK)
-        GetDoc().MoveSignal(place.nFrame, place.nRow, dialog.m_nPosition, 0);
-    Invalidate(false);
+        MoveSignal(place, {dialog.m_nPosition, 0});
 }
 
 /// Lets the user choose one of the texts; empty: none.

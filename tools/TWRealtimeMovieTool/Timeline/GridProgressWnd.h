@@ -59,6 +59,7 @@ private:
     const TIMELINE_SIGNAL* GetSelectedSignal() const { return GetSignal(GetSelected()); }
     /// Where the record stands that was put there: another one may have its row.
     Place FindPlace(const CRMRecord* pRecord, const Place& place) const;
+    void MoveSignal(const Place& from, const Place& to);            // it stays selected
     bool AddEvent(const MovieEntity& entity, const Place& place);   // false: no place, or there is no such record
     CTWRealtimeMovieToolDoc& GetDoc() const;
     void DrawCells(CDC& dc, RECT client) const;

@@ -752,6 +752,20 @@ TEST_F(MovieEdits, AnEventThatIsDroppedOnAnotherStaysSelected)
     program.Key(VK_DELETE);
     EXPECT_EQ(getFrame("NewEffect002"), -1);
     EXPECT_EQ(getFrame("NewEffect001"), 12);
+
+    // and one that "Event Move.." sends there
+    program.Click(hFrames, from.x, from.y);
+    program.Key('E');
+    program.Click(hFrames, from.x, from.y, MK_RBUTTON);
+    for (const UINT nKey : {VK_UP, VK_RETURN})
+        program.Key(nKey);
+    program.Top("Move event ( Frames )");
+    program.Type("12");
+    program.Key(VK_RETURN);
+    EXPECT_EQ(getFrame("NewEffect003"), 12);
+    program.Key(VK_DELETE);
+    EXPECT_EQ(getFrame("NewEffect003"), -1);
+    EXPECT_EQ(getFrame("NewEffect001"), 12);
 }
 
 TEST_F(MovieEdits, FacesAreAsStrongAsTheNewAnimationsAllow)
