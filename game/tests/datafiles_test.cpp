@@ -141,6 +141,7 @@ TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
     } files[] = {{"AI/Troop/Greyford.vxs", "AIDef Id 1 Name \"Hold\""},
                  {"AI/Unit/Function/HoldPlace.ai_func", ""},
                  {"FX/smokePuff.dds", nullptr},
+                 {"Interface/Font/Font_Special.txt", "\"box\" 0 0 36 36\n\"btn_"},
                  {"Interface/TestInterface.dds", nullptr},
                  {"Material/Behind.fxh", "#define SCENE_SAMPLER(Name, Map) samp"},
                  {"Material/Sky.fx", ""},
@@ -186,13 +187,17 @@ TEST_F(DataFiles, ADamagedHeaderIsNamedInPlaceOfTheScriptsThatNeedIt)
 {
     Remove("AIDef.h");
     Write("data/AIDef.h", "enum ACTION { DO_NOTHING,");
-    Remove("TroopAIDef.h");
-    Write("data/TroopAIDef.h", Read("data/PartsTable.txt"));
-    Play();
-    EXPECT_TRUE(TwHasToldFiles("aidef.h"));
-    EXPECT_FALSE(TwHasToldFiles("captain_default.ai"));
-    EXPECT_TRUE(TwHasToldFiles("troopaidef.h"));
-    EXPECT_FALSE(TwHasToldFiles("greyford.vxs"));
+    const std::string header = Read("data/TroopAIDef.h");
+    for (const std::string& damaged : {Read("data/PartsTable.txt"), header.substr(0, header.find("TAI_KEEP"))}) {   // these are notes
+        Remove("TroopAIDef.h");
+        Write("data/TroopAIDef.h", damaged);
+        TwResetAsserts();
+        Play();
+        EXPECT_TRUE(TwHasToldFiles("aidef.h"));
+        EXPECT_FALSE(TwHasToldFiles("captain_default.ai"));
+        EXPECT_TRUE(TwHasToldFiles("troopaidef.h"));
+        EXPECT_FALSE(TwHasToldFiles("greyford.vxs")) << damaged;
+    }
 }
 
 TEST_F(DataFiles, OfNothingButZerosOrOfAnotherKindAreNamed)

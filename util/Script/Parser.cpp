@@ -141,10 +141,15 @@ bool CParser::ParseFile(const char* szFolder, const char* szFile, CTokenList& li
         return false;
     }
     m_FileName = szFile;
+    m_bTextBroken = false;
     ParseText({static_cast<const char*>(file.GetData()), file.GetSize()}, list);
     m_FileName.clear();
-    if (list.GetCount() == 0)
-        TwTellFile("%s is empty", path.c_str());
+    const bool bEmpty = std::all_of(list.begin(), list.end(), [](const CToken& token) { return token.IsLineEnd(); });
+    if (bEmpty || m_bTextBroken) {
+        TwTellFile(bEmpty ? "%s is empty" : "%s is damaged", path.c_str());
+        if (m_bLineMarkers && m_ErrorFile.empty())
+            m_ErrorFile = szFile;   // an include: what it lacks will be missed
+    }
     return true;
 }
 
@@ -231,8 +236,10 @@ void CParser::TokenizeLine(std::string_view line)
         if (c == '"' && !m_bInComment) {
             endWord();
             const size_t nEnd = FindStringEnd(line, nPosition + 1);
-            if (nEnd == std::string_view::npos)
+            if (nEnd == std::string_view::npos) {
+                m_bTextBroken = true;
                 return;
+            }
             CToken token;
             token.SetString(line.substr(nPosition + 1, nEnd - nPosition - 1));
             AddToken(std::move(token));

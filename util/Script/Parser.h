@@ -89,7 +89,8 @@ private:
 
     bool m_bLineMarkers = false;   // a marker at each line end; on in included files
     bool m_bBlockComments = true;
-    bool m_bInComment = false;   // goes on from line to line
+    bool m_bInComment = false;    // goes on from line to line
+    bool m_bTextBroken = false;   // a line ended within quotes; what stood there is lost
     int m_nCodePage = CP_KOREAN;
     int m_nLine = 0;
     int m_nFile = -1;   // -1: the list does not know the file yet

@@ -57,8 +57,6 @@ bool CParser::IncludeFile(CTokenList& list, CTokenList::iterator& position)
         m_ErrorFile = name;
         return SetError(*position, list, "Could not parse include file %s.\n", name.c_str());
     }
-    if (included.GetCount() == 0)
-        m_ErrorFile = name;   // what it lacks will be missed
     m_Including.push_back(name);
     const bool bProcessed = ProcessHeaders(included);
     m_Including.pop_back();
