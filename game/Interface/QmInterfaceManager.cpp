@@ -164,24 +164,27 @@ void CQmInterfaceManager::Release()
         g_TextTable->EndStage();
 }
 
-/// Names the files that could not be read since the last call, in a battle.
+/// Names the files that could not be read since the last call: in the battle, without one in the first list.
 void CQmInterfaceManager::NameBrokenFiles()
 {
     constexpr int nMostNames = 3;   // which a line holds
     CQmCaption* pCaption = Find<CQmCaption>(m_CaptionHandle);
-    if (!pCaption)
-        return;
+    std::string& failure = g_QMGameData.Failure;
     std::string names;
     int nNames = 0;
     for (const std::string& path : TwTakeToldFiles()) {
         const std::string name = TwGetFileName(path.c_str());
-        if (!pCaption->IsInNotices(name) && ++nNames <= nMostNames)
-            names += (nNames > 1 ? ", " : "") + name;
+        const bool bNamed = pCaption ? pCaption->IsInNotices(name) : failure.find(name) != failure.npos;
+        if (!bNamed && ++nNames <= nMostNames)
+            names += (nNames == 1 ? "" : pCaption ? ", " : "\n") + name;   // the list has no room for long lines
     }
     if (nNames > nMostNames)
         names += " and " + std::to_string(nNames - nMostNames) + " more";
-    if (nNames > 0)
-        pCaption->AddNotice("These files cannot be read:\n" + names);
+    const std::string notice = "These files cannot be read:\n" + names;
+    if (nNames > 0 && pCaption)
+        pCaption->AddNotice(notice);
+    else if (nNames > 0)
+        failure += (failure.empty() ? "" : "\n") + notice;
 }
 
 void CQmInterfaceManager::Update()

@@ -419,6 +419,9 @@ bool CQmMenuManager::OpenScreen(int nID, intptr_t dwParam1, intptr_t dwParam2, i
         return true;
     m_ScreenList.push_back(SCREENS[nID].pfnMake(nID, dwParam1, dwParam2, dwParam3));
     m_ScreenList.back()->SetParam(int(dwParam1));
+    for (const char* szLayout : SCREENS[nID].szLayout)
+        if (szLayout && nID != SCREEN_DEBUG && TwHasToldFiles(szLayout))   // the first list names all files
+            m_ScreenList.back()->NameLayout(szLayout);
     return true;
 }
 

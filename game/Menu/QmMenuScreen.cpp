@@ -38,16 +38,18 @@ private:
     CQmMenuScreen* const m_pScreen;
 };
 
+constexpr int PICTURE_MODE = 1;   // without a picture no frame is drawn
+
 TwUiSystem& UI() { return *TwUiSystem::GetInstance(); }
 
-/// On a page that would be empty.
-void SayThatLayoutIsMissing(TwUiWindow& page)
+/// On the page, in white.
+void AddLine(TwUiWindow& page, int nTop, const std::string& text)
 {
-    constexpr int nLeft = 80, nTop = 200, nWidth = 1000, nPictureMode = 1;
+    constexpr int nLeft = 80, nWidth = 1000;
     auto* pText = new TwUiText(-1, nLeft, nTop, &page);   // the page's own
     pText->m_nWidth = nWidth;
-    pText->m_nImageMode = page.m_nImageMode = nPictureMode;   // of which there is none: no frame is drawn
-    pText->SetText((std::string(WHITE_TEXT) + "This page cannot be read. The console (F2) names the file.").c_str());
+    pText->m_nImageMode = PICTURE_MODE;
+    pText->SetText((WHITE_TEXT + text).c_str());
 }
 
 }
@@ -76,14 +78,23 @@ bool CQmMenuScreen::HasFocus() const
     return pFocus && FindControl(pFocus->m_hClass) == pFocus;
 }
 
+void CQmMenuScreen::NameLayout(const char* szFile) const
+{
+    constexpr int nTop = 12;
+    if (TwUiWindow* pWindow = TwUiGetWindow(m_hWindow))
+        AddLine(*pWindow, nTop, std::string(szFile) + " cannot be read.");
+}
+
 TwUiHandle CQmMenuScreen::CreateLayer(int hLayer)
 {
+    constexpr int nTop = 200;
     auto pLayer = std::make_unique<CQmMenuLayer>(this);
     TwUiHandle hWindow = UI().BuildWindowFromClass(pLayer.get(), hLayer, -1, -1);
     if (!hWindow) {   // keys lead out of the page all the same
         TwConsolePrint("No layout has the scene 0x%X", unsigned(hLayer));
         pLayer->Create(TwUiTYPE_LAYER, hLayer, 0, 0, 0, 0, TwUiSTYLE_VISIBLE, nullptr);
-        SayThatLayoutIsMissing(*pLayer);
+        pLayer->m_nImageMode = PICTURE_MODE;
+        AddLine(*pLayer, nTop, "This page cannot be read. The console (F2) names the file.");
         UI().RegisterWindow(pLayer.get());
         hWindow = pLayer->GetHWnd();
     }

@@ -42,6 +42,7 @@ public:
     int GetScreenID() const { return m_nScreenID; }
     void TakeFocus();   // where it was last
     bool HasFocus() const;
+    void NameLayout(const char* szFile) const;   // which is damaged, above what is left of the page
 
 protected:
     virtual void OnYes(int /* nType */, TwUiWindow* /* pAsked */) {}

@@ -105,6 +105,30 @@ TEST_F(Menus, TheFirstListSaysWhichOfTheHeroesFilesIsMissing)
     EXPECT_TRUE(CQmWorld::GetInstance()->m_bLoaded);
 }
 
+TEST_F(Menus, APageOfWhichHalfIsLostNamesItsFileAsTheFirstListDoes)
+{
+    const std::string file = "UiLoadData.uit", layout = Read("data/Menu/" + file);
+    std::filesystem::remove(Linux("data/Menu/" + file));
+    Write("data/Menu/" + file, layout.substr(0, layout.size() / 2));
+    const auto isNamed = [&] {
+        const auto names = [&](const auto& self, const TwUiWindow& window) -> bool {
+            return (window.m_pszText && std::string(window.m_pszText).find(file) != std::string::npos) ||
+                   std::ranges::any_of(window.m_children, [&](const TwUiWindow* pChild) { return self(self, *pChild); });
+        };
+        return std::ranges::any_of(TwUiSystem::GetInstance()->m_windows, [&](const TwUiWindow* pWindow) { return names(names, *pWindow); });
+    };
+    Step(2);
+    EXPECT_FALSE(isNamed());
+    Go({{'S', 6, SCREEN_DEBUG}, {VK_RETURN, 1, SCREEN_LOGO}});
+    Step(370);
+    ASSERT_EQ(GetScreen(), SCREEN_LOAD_DATA);
+    EXPECT_TRUE(isNamed());
+    CQmInterfaceManager::GetInstance()->GetMenuManager()->PushCommand(MENU_CMD_CLOSE_ALL);
+    Step(2);
+    ASSERT_EQ(GetScreen(), SCREEN_DEBUG);
+    EXPECT_TRUE(isNamed());
+}
+
 TEST_F(Menus, TheChoicePassesOverAButtonThatTheLayoutLeavesOut)
 {
     Step(2);
