@@ -16,6 +16,7 @@ namespace {
 
 constexpr DWORD SHORT_RECORD_SIZE = 104;   // older files: without shadow type and effect names
 constexpr DWORD RECORD_SIZE = 172;
+constexpr int HIGHEST_TYPE = 0xFFFF;
 
 std::vector<std::string> SplitFields(const std::string& line)
 {
@@ -156,12 +157,9 @@ bool TWSkinList::ReadBinary(const char* szPath)
     }
     const bool bCounted = stream.ReadValue(nSkins) && nSkins >= 0;
     const DWORD nSize = nSkins > 0 ? stream.GetLeft() / DWORD(nSkins) : RECORD_SIZE;
-    if (!bCounted || nSize < SHORT_RECORD_SIZE) {
-        MapReport("The skin list %s is damaged.", szPath);
-        return false;
-    }
     const bool bShort = nSize < RECORD_SIZE;
-    std::vector<TWSkinListLine> lines(nSkins);
+    bool bGood = bCounted && nSize >= SHORT_RECORD_SIZE;
+    std::vector<TWSkinListLine> lines(bGood ? nSkins : 0);
     for (TWSkinListLine& line : lines) {
         stream.ReadValue(line.nBufferIndex);
         stream.Read(line.szName, sizeof line.szName, 0);
@@ -175,6 +173,11 @@ bool TWSkinList::ReadBinary(const char* szPath)
                 stream.Read(szName, sizeof szName, 0);
             szName[sizeof szName - 1] = 0;
         }
+        bGood = bGood && std::max(line.nBufferIndex, line.nLinkID) <= HIGHEST_TYPE && std::min(line.nBufferIndex, line.nLinkID) >= -1;
+    }
+    if (!bGood) {
+        MapReport("The skin list %s is damaged.", szPath);
+        return false;
     }
     m_vecLine = std::move(lines);
     return true;

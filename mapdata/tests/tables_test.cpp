@@ -100,10 +100,14 @@ TEST_F(Tables, SkinListKeepsGroupsAndProperties)
     EXPECT_EQ(copy.m_vecLine[1].nShadowType, 0);
     EXPECT_EQ(Reports::Take(), "");
 
-    Write("bad.dat", dat.substr(0, 100));
-    EXPECT_FALSE(copy.ReadBinary(Drive("bad.dat").c_str()));
-    EXPECT_EQ(Reports::Take(), "The skin list " + Drive("bad.dat") + " is damaged.");
-    EXPECT_EQ(copy.m_vecLine.size(), 2u);
+    std::string scrambled = dat;
+    scrambled[4] = 'X';   // in the number of a type, whose files would be blamed
+    for (const std::string& bad : {dat.substr(0, 100), scrambled}) {
+        Write("bad.dat", bad);
+        EXPECT_FALSE(copy.ReadBinary(Drive("bad.dat").c_str()));
+        EXPECT_EQ(Reports::Take(), "The skin list " + Drive("bad.dat") + " is damaged.");
+        EXPECT_EQ(copy.m_vecLine.size(), 2u);
+    }
 }
 
 TEST_F(Tables, PropAttributesDropEmptyGrids)
