@@ -151,11 +151,13 @@ bool CQmInput::MayUseKeys(int nPad) const
     return !ToObject(Stage().Pad[1].hOwner) || IsForMenus() || CTwDebugConsole::GetInstance()->IsVisible() || nPad == GetKeyPlayer();
 }
 
+/// The first player opens pages also when he has fallen. They name the keys by which the second one plays then.
 PAD_KIND CQmInput::GetPadKind(int nPad) const
 {
     if (HasController(nPad))
         return PAD_CONTROLLER;
-    return nPad == 1 && (Stage().bKeysAreSecond || HasController(0) || GetKeyPlayer() == 1) ? PAD_SECOND_KEYBOARD : PAD_KEYBOARD;
+    const bool bBesideController = nPad == 1 && (Stage().bKeysAreSecond || HasController(0));
+    return bBesideController || GetKeyPlayer() == 1 ? PAD_SECOND_KEYBOARD : PAD_KEYBOARD;
 }
 
 void CQmInput::SetButton(int nPad, int nButton, bool bDown)

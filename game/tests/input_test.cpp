@@ -186,6 +186,7 @@ TEST_F(Pads, KeysGoToWhoIsStillAlive)
         SetKeyDown('D', true);
         Run(2);
         EXPECT_EQ(getHero(1 - nHasKeys)->GetCurAniType(), ANI_RUN) << nHasKeys;
+        EXPECT_NE(NameButtons("@btn_x", 0).find(nHasKeys == 0 ? "Home" : "J"), std::string::npos) << "pages name the keys that play";
         ToggleFreeCamera();
         const D3DXVECTOR3 before = World().GetPlayerView(0)->GetPosition();
         Run(2);
