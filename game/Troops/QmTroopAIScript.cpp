@@ -69,7 +69,9 @@ private:
             command.nKind = TROOP_AI_COMMAND::LABEL;
             command.params.emplace_back().SetString(m_Token->GetVariable());
             ++m_Token;
-            if (TwAssert(!AtEnd() && m_Token->IsOperator(), "itr->IsOperator()"))
+            if (AtEnd() || !m_Token->IsOperator())
+                m_bSound = TwAssert(false, "itr->IsOperator()");
+            else
                 ++m_Token;
         } else if (IsCode(*m_Token)) {
             command.nCode = m_Token->GetInteger();
@@ -96,6 +98,8 @@ private:
     void ReadParameter(TROOP_AI_COMMAND& command)
     {
         CQmParamVariable value;
+        if (m_Token->IsVariable() && command.nKind == TROOP_AI_COMMAND::ACTION)
+            Report("0");   // conditions take labels; here it is a word that nothing defines
         switch (m_Token->GetType()) {
         case CToken::INTEGER:
             value.SetInt(m_Token->GetInteger());

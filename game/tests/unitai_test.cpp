@@ -64,6 +64,16 @@ TEST_F(Scripts, OfTroopsGiveCommandsWithParameters)
     }
     EXPECT_EQ(commands, "0 -899995 + 2 3000 Attack\n2 -1 Attack\n1 -900499 + 2 3000\n");
     EXPECT_FALSE(LoadTroopAIScript("Missing.vxs", definitions));
+    const struct
+    {
+        std::string command;
+        bool bSound;
+    } cases[] = {
+        {"TAI_ATTACK \"+\" F_MELEE 3000", true}, {"TAI_ATTACK \"+\" F_MELLEE 3000", false}, {"TAI_KEEP", true}, {"TAI_KEPT", false}};
+    for (const auto& c : cases) {
+        Write("data/AI/Troop/A.vxs", "#include \"TroopAIDef.h\"\nAIDef Id 1 Name \"A\" " + c.command + " AIDefEnd");
+        EXPECT_EQ(LoadTroopAIScript("A.vxs", definitions), c.bSound) << c.command;
+    }
 }
 
 TEST_F(Scripts, OfUnitsDecideByTheirConditions)
