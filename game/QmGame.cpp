@@ -20,8 +20,6 @@
 #include "QmWorld.h"
 #include "TWMapReport.h"
 #include "TokenList.h"
-#include "TwUiDrawView.h"
-#include "TwUiFont.h"
 #include "TwUiGDISkin.h"
 #include "TwUiGameView.h"
 #include "TwUiLoader.h"
@@ -115,7 +113,7 @@ CQmGame::CQmGame(HWND hWnd, bool bFrameSkip) : m_pServices(std::make_unique<Serv
     CQmUnitAI::Initialize();
     m_pServices->Input.Init(hWnd);
     m_pServices->Interface.Initialize();
-    if (!g_pUiFont->CanWrite("F2") || TwHasToldFiles("uibase.fx")) {   // the pages lack their words then, but the console names the file
+    if (TwHasToldFiles("Font_0_ENG") || TwHasToldFiles("uibase.fx")) {   // the pages lack words then, but the console names the file
         TwConsolePrint("F2 closes the console, which has the keys until then.");
         ConsoleChar(BACKQUOTE);
     }

@@ -108,9 +108,12 @@ TEST_F(DataFiles, ThatAreWholeNeedNoWords)
 
 TEST_F(DataFiles, OfWhichAllWordsAreMadeAreNamedByTheOpenConsole)
 {
-    for (const std::string file : {"Interface/Font/Font_0_ENG.dds", "Material/UIBase.fx"}) {
+    for (const std::string file : {"Interface/Font/Font_0_ENG.dds", "Interface/Font/Font_0_ENG.txt", "Material/UIBase.fx"}) {
         const std::string content = Read("data/" + file);
         Remove(file);
+        if (file.ends_with(".txt"))
+            Write("data/" + file, std::string(content).replace(content.find("13"), 2, "0"));   // a letter without width
+        TwResetAsserts();
         const std::string told = Play();
         EXPECT_TRUE(IsNamed(told, file));
         EXPECT_NE(told.find("F2 closes"), std::string::npos) << told;   // else the menus get no keys

@@ -129,10 +129,12 @@ bool CTwUiFont::LoadUVList(const std::string& path, TwUiFontFace& face)
     const char* const pEnd = p + file.GetSize();
     LONG values[4] = {};   // top and bottom of the row, left and right of the glyph
     int nValue = 0;
+    bool bDamaged = false;
     while (p < pEnd && face.Glyphs.size() < MAX_GLYPHS) {
         if (*p == ';') {
             p = std::find(p, pEnd, '\n');
         } else if (*p == 'v' && p + 1 < pEnd && p[1] == ':') {
+            bDamaged |= nValue % 2 != 0;   // a glyph has no right edge
             nValue = 0;
             p += 2;
         } else if (*p >= '0' && *p <= '9') {
@@ -142,6 +144,7 @@ bool CTwUiFont::LoadUVList(const std::string& path, TwUiFontFace& face)
             values[nValue++] = nNumber;
             if (nValue == 4) {
                 face.Glyphs.push_back({values[2], values[0], values[3], values[1]});
+                bDamaged |= values[2] >= values[3] || values[0] >= values[1];
                 nValue = 2;
             }
             p += p < pEnd;   // whatever ends a number
@@ -150,7 +153,7 @@ bool CTwUiFont::LoadUVList(const std::string& path, TwUiFontFace& face)
         }
     }
     face.nGlyphCount = int(face.Glyphs.size());
-    if (face.nGlyphCount <= '~' - FIRST_GLYPH)
+    if (bDamaged || face.nGlyphCount <= '~' - FIRST_GLYPH)
         TwTellFile("%s is damaged", path.c_str());
     return true;
 }
