@@ -64,9 +64,11 @@ bool CQmCatchList::CatchUnit(const Unit& caught) const
     const float up = float(RandomInt(10)) + caught.fStrength * 30;
     const float fBack = float(RandomInt(10)) + caught.fStrength * 20;
     pUnit->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
-    const CQmGameObject* pCaster = ToUnit(m_hCaster);
-    if (CQmTroopObject* pTroop = pCaster ? ToTroop(pCaster->GetTroopHandle()) : nullptr)
-        pTroop->NotifyAttacked(nFromAfar, caught.hUnit);
+    if (CQmGameObject* pCaster = ToUnit(m_hCaster)) {
+        ++pCaster->m_nKillCount;   // but nobody leaves him an orb, or each shower would pay for the next
+        if (CQmTroopObject* pTroop = ToTroop(pCaster->GetTroopHandle()))
+            pTroop->NotifyAttacked(nFromAfar, caught.hUnit);
+    }
     pUnit->ChangeAnimation(ANI_KNOCKED_DOWN, 0, 0, false);
     const int nTurn = int(RandomInt(100));
     frame.RotateYaw(nTurn <= 50 ? nTurn : nTurn - 100);

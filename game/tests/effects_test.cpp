@@ -353,6 +353,7 @@ TEST_F(Effects, MeteorsCatchTheEnemiesAtTheirImpactsInViewOfThePlayer)
     EXPECT_EQ(Troop("Company").GetLiveUnitCount(), 4);
     EXPECT_EQ(Troop("Raiders").GetLiveUnitCount(), 0);
     EXPECT_EQ(Troop("Far").GetLiveUnitCount(), 4);
+    EXPECT_EQ(Hero().m_nKillCount, 4);
     for (const CSmartPtr& hUnit : Troop("Raiders").m_UnitList)
         EXPECT_EQ(ToUnit(hUnit)->m_Cross.m_Position.y, 0) << "nobody hangs in the air";
 }
