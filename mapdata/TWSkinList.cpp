@@ -157,8 +157,8 @@ bool TWSkinList::ReadBinary(const char* szPath)
     }
     const bool bCounted = stream.ReadValue(nSkins) && nSkins >= 0;
     const DWORD nSize = nSkins > 0 ? stream.GetLeft() / DWORD(nSkins) : RECORD_SIZE;
-    const bool bShort = nSize < RECORD_SIZE;
-    bool bGood = bCounted && nSize >= SHORT_RECORD_SIZE;
+    const bool bShort = nSize == SHORT_RECORD_SIZE;
+    bool bGood = bCounted && (bShort || nSize >= RECORD_SIZE);
     std::vector<TWSkinListLine> lines(bGood ? nSkins : 0);
     for (TWSkinListLine& line : lines) {
         stream.ReadValue(line.nBufferIndex);
