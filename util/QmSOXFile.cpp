@@ -101,7 +101,7 @@ bool CQmSOXFile::Read(CTwDataStream& stream)
         }
         AddRow(nKey, std::move(cells));
     }
-    return true;
+    return stream.GetLeft() == 0;
 }
 
 bool CQmSOXFile::Save(CTwDataStream& stream) const

@@ -95,10 +95,14 @@ TEST_F(Tables, DamagedOnesAreRefused)
         }
     });
     table = MakeUnits();
-    std::filesystem::resize_file(Linux("a.sox"), 8000);
-    CTwFileStream stream(Drive("a.sox").c_str());
-    EXPECT_FALSE(table.Load(stream));
-    EXPECT_EQ(table.GetRowCount(), 3);   // the old table stays
+    ASSERT_TRUE(SaveTable(table));
+    const std::string good = Read("a.sox"), head = good.substr(0, 8716);
+    for (const std::string& damaged : {head.substr(0, 8000), head + std::string(good.size() - head.size(), 0)}) {
+        Write("a.sox", damaged);
+        CTwFileStream stream(Drive("a.sox").c_str());
+        EXPECT_FALSE(table.Load(stream));
+        EXPECT_EQ(table.GetRowCount(), 3);   // the old table stays
+    }
 }
 
 TEST_F(Tables, UnitInfoFindsTheNearestAnimation)
