@@ -701,6 +701,8 @@ void TWTriggerManager::LoadCaptionFile()
         }
         word.clear();
     }
+    if (!word.empty())
+        unknown += " " + word;   // the file breaks off behind it
     if (!unknown.empty())
         MapReport("The list of conditions and actions has unknown names:%s", unknown.c_str());
 }

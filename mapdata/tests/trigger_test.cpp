@@ -111,9 +111,9 @@ TEST_F(Triggers, TemplatesComeFromTheCaptionFile)
 TEST_F(Triggers, NamesTellWhatAListDescribes)
 {
     Write("data/TWConditionActionList_KOR.txt", "START_CONDITIONS CON_VAR \"Value\" CON_VRA \"Misspelt\" CON_INPUTSTICK_A \"Button\" "
-                                                "START_ACTIONS ACT_DELAY \"Wait\" ACT_NEW \"New\"");
+                                                "START_ACTIONS ACT_DELAY \"Wait\" ACT_NEW \"New\" ACT_HA");
     const TWTriggerManager manager(true);
-    EXPECT_EQ(Reports::Take(), "The list of conditions and actions has unknown names: CON_VRA ACT_NEW");
+    EXPECT_EQ(Reports::Take(), "The list of conditions and actions has unknown names: CON_VRA ACT_NEW ACT_HA");
     EXPECT_EQ(FindTemplate(manager.m_ConditionTemplates, CON_VAR), 0);
     EXPECT_EQ(FindTemplate(manager.m_ConditionTemplates, 1), 1);   // by its place
     EXPECT_EQ(FindTemplate(manager.m_ConditionTemplates, CON_INPUTSTICK_A), 2);

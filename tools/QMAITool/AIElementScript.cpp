@@ -131,7 +131,7 @@ bool CAIElementData::Load(const char* szFileName)
     for (const char* szKeyword : {"AI_DESCRIPTION", "AI_DESCRIPTION_END", "include_ai", "AI_FUNC", "AI_FUNC_END"})
         parser.AddKeyword(szKeyword);
     if (!parser.ParseScript(UNIT_FOLDER, szFileName, ".\\Data\\", list)) {
-        m_strError = parser.GetLastError();
+        m_strError = DescribeError(parser);
         return false;
     }
 

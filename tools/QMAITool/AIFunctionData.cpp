@@ -108,6 +108,12 @@ void CAIParamData::Read(CTokenList::const_iterator& cursor, CTokenList::const_it
     }
 }
 
+std::string DescribeError(const CParser& parser)
+{
+    const std::string& file = parser.GetErrorFile();
+    return (file.empty() ? "" : file + ": ") + parser.GetLastError();
+}
+
 bool CAIFunctionData::LoadFile(const char* szFileName)
 {
     m_strFileName = szFileName;
@@ -123,7 +129,7 @@ bool CAIFunctionData::Load(const char* szFileName)
                                   "AI_FUNCTION_PARAMETER", "AI_FUNCTION_PARAMETER_END"})
         parser.AddKeyword(szKeyword);
     if (!parser.ParseScript(FUNCTION_FOLDER, szFileName, ".\\Data\\", list)) {
-        m_strError = parser.GetLastError();
+        m_strError = DescribeError(parser);
         return false;
     }
 

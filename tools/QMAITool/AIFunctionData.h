@@ -7,6 +7,7 @@
 #include <vector>
 
 class CAIElementData;
+class CParser;
 
 /// Value of one parameter of an AI function. Its type is one of ScriptType.
 class CAIParamData
@@ -82,6 +83,9 @@ bool IsFunctionName(std::string_view name);
 
 /// As a string of a script, which ends at a quote and cannot end in a backslash.
 std::string QuoteForScript(std::string text);
+
+/// The last error, behind the name of the file in which it lies: often a header.
+std::string DescribeError(const CParser& parser);
 
 constexpr const char* FUNCTION_EXTENSION = ".ai_func";
 constexpr const char* FUNCTION_FOLDER = ".\\Data\\AI\\Unit\\Function\\";

@@ -281,6 +281,10 @@ TEST_F(Script, CutCallsAndMissingPlacesDoNoHarm)
     EXPECT_FALSE(m_Element.Save());   // the calls would be lost
     EXPECT_EQ(Read(), "#include_ai \"Function\\All.ai_func\"\nAI_FUNC All 1 2.0");
     EXPECT_FALSE(m_Element.Load("Spearman_None.ai"));
+    Write("#include \"Half.h\"");
+    TestFolder::Write("Data/Half.h", "enum ACTION { DO_NOTHING,");
+    EXPECT_FALSE(m_Element.Load("Spearman_Test.ai"));
+    EXPECT_EQ(m_Element.GetError().find("Half.h: "), 0u) << m_Element.GetError();   // else the script is blamed
 
     const std::string good = ReadText(".\\Data\\AI\\Unit\\Spearman_Default.ai");
     for (const char* szEnd : {"", "\"", " /*", "(", "#"})
