@@ -256,7 +256,7 @@ bool TWFileManager::ImportNavigation(const char* szMapPath, NavigationMesh& mesh
         bGood &= bNone || (region.nStartNavIndex >= 0 && region.nNumNavIndex >= 0 &&
                            LONGLONG(region.nStartNavIndex) + region.nNumNavIndex <= mesh.GetCellCount());
     }
-    if (!bGood) {
+    if (!bGood || stream.GetLeft() > 0) {
         mesh.Clear();
         return false;
     }

@@ -304,6 +304,9 @@ TEST_F(NavigationFile, DamageGivesNoMesh)
 {
     ASSERT_TRUE(m_Map.ExportNavigation(m_Path.c_str()));
     const Bytes good = ToBytes(Read("Dir.old/Map.nav"));
+    constexpr size_t nHead = 20;   // up to the number of cells
+    Write("Dir.old/Map.nav", ToString(good).substr(0, nHead) + std::string(good.size() - nHead, 0));
+    EXPECT_FALSE(m_Map.ImportNavigation(m_Path.c_str(), m_Mesh, m_Regions));
     ForEachDamage(good, 1000, [&](const Bytes& damaged) {
         Write("Dir.old/Map.nav", ToString(damaged));
         NavigationMesh mesh;
