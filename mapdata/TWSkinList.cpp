@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr DWORD SHORT_RECORD_SIZE = 104;   // older files: without shadow type and effect names
-constexpr DWORD RECORD_SIZE = 172;
+constexpr size_t SHORT_RECORD_SIZE = 104;   // older files: without shadow type and effect names
+constexpr size_t RECORD_SIZE = 172;
 constexpr int HIGHEST_TYPE = 0xFFFF;
 
 std::vector<std::string> SplitFields(const std::string& line)
@@ -156,9 +156,9 @@ bool TWSkinList::ReadBinary(const char* szPath)
         return false;
     }
     const bool bCounted = stream.ReadValue(nSkins) && nSkins >= 0;
-    const DWORD nSize = nSkins > 0 ? stream.GetLeft() / DWORD(nSkins) : RECORD_SIZE;
-    const bool bShort = nSize == SHORT_RECORD_SIZE;
-    bool bGood = bCounted && (bShort || nSize >= RECORD_SIZE);
+    const size_t nSize = stream.GetLeft();
+    const bool bShort = nSize == nSkins * SHORT_RECORD_SIZE;
+    bool bGood = bCounted && (bShort || nSize == nSkins * RECORD_SIZE);
     std::vector<TWSkinListLine> lines(bGood ? nSkins : 0);
     for (TWSkinListLine& line : lines) {
         stream.ReadValue(line.nBufferIndex);

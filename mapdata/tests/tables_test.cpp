@@ -102,7 +102,7 @@ TEST_F(Tables, SkinListKeepsGroupsAndProperties)
 
     std::string scrambled = dat;
     scrambled[4] = 'X';   // in the number of a type, whose files would be blamed
-    for (const std::string& bad : {dat.substr(0, 100), dat.substr(0, dat.size() - 1), scrambled}) {
+    for (const std::string& bad : {dat.substr(0, 100), dat.substr(0, dat.size() - 1), std::string(100, 0), scrambled}) {
         Write("bad.dat", bad);
         EXPECT_FALSE(copy.ReadBinary(Drive("bad.dat").c_str()));
         EXPECT_EQ(Reports::Take(), "The skin list " + Drive("bad.dat") + " is damaged.");
