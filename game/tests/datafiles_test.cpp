@@ -157,7 +157,8 @@ TEST_F(DataFiles, ThatManyNeedAreNamedOnceAndHaltNothing)
                  {"char/Soldier/Spearman_Ragdoll.txt", ""},
                  {"char/Warden/Warden_Ragdoll.txt", "7"},
                  {"default.cam", nullptr},
-                 {"prop/RockA.dds", nullptr}};
+                 {"prop/RockA.dds", nullptr},
+                 {"text/ENG/TwUiFontAttr_ENG.txt", "ID = 1, Name = \"FA_NORMAL\", EDIT = 1\nAttr = \"@(reset)@(coxor=9,9,9,9)\""}};
     for (const auto& [file, szContent] : files) {
         Remove(file);
         if (szContent)

@@ -60,7 +60,12 @@ bool TwUiFontAttrManager::LoadList(const std::string& path, List& list)
         }
         const bool bHasEdit = nPattern == nLineEdit;
         const char* szAttr = grammar.GetParam(bHasEdit ? 3 : 2);
-        list.push_back({grammar.GetInt(0), grammar.GetParam(1), szAttr, !bHasEdit || grammar.GetInt(2) != 0, ParseAttr(szAttr)});
+        const char* szRest = szAttr;
+        TwUiFontAttr values;
+        values.Parse(&szRest);
+        if (*szRest)   // it would be read before each text
+            TwTellFile("%s is damaged", path.c_str());
+        list.push_back({grammar.GetInt(0), grammar.GetParam(1), szAttr, !bHasEdit || grammar.GetInt(2) != 0, values});
     }
     std::stable_sort(list.begin(), list.end(), IsLess);
     return true;
