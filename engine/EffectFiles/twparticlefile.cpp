@@ -69,7 +69,7 @@ bool TwParticleFile::Load(CTwDataStream* pStream)
         if (!emitter.Record.Load(pStream, nVersion))
             return false;
     }
-    return true;
+    return nCount > 0 || pStream->IsEOF();   // models begin like a file without emitters
 }
 
 void TwParticleFile::SaveHeader(CTwDataStream* pStream, int nEmitterCount)

@@ -207,21 +207,24 @@ TEST_F(DataFiles, ADamagedHeaderIsNamedInPlaceOfTheScriptsThatNeedIt)
 TEST_F(DataFiles, OfNothingButZerosOrOfAnotherKindAreNamed)
 {
     const std::string lost[] = {"FX/blaze.tpf", "particle/fire.tpf", "prop/Bridge_cl.tm", "prop/PropAttr.twattr", "set/Day.light"};
-    const std::string foreign[] = {"FX/flag.tm", "PhysicsSetting.txt"};
+    const struct
+    {
+        std::string file, content;
+    } foreign[] = {{"FX/flag.tm", "prop/RockA.dds"}, {"PhysicsSetting.txt", "prop/RockA.dds"}, {"particle/orb.tpf", "prop/RockA.tm"}};
     for (const std::string& file : lost) {
         const size_t nSize = Read("data/" + file).size();
         Remove(file);
         Write("data/" + file, std::string(nSize, 0));
     }
-    for (const std::string& file : foreign) {
+    for (const auto& [file, content] : foreign) {
         Remove(file);
-        Write("data/" + file, Read("data/prop/RockA.dds"));
+        Write("data/" + file, Read("data/" + content));
     }
     const std::string told = Play();
     EXPECT_EQ(m_nState, GAME_STATE_PLAY);
     for (const std::string& file : lost)
         EXPECT_TRUE(IsNamed(told, file)) << file;
-    for (const std::string& file : foreign)
+    for (const auto& [file, content] : foreign)
         EXPECT_TRUE(IsNamed(told, file)) << file;
     EXPECT_EQ(told.find(".tfx"), std::string::npos) << told;   // the effects are whole
     EXPECT_EQ(told.find("prop manager"), std::string::npos) << told;   // which allows the bridge
