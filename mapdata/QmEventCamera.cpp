@@ -88,7 +88,7 @@ bool CQmEventCamera::Load(const char* szPath)
         for (EventCamStatus& status : loaded[i])
             bGood = bGood && ReadStatus(stream, status);
     }
-    if (!bGood) {
+    if (!bGood || stream.GetLeft() > 0) {
         TwTellFile("Camera file load fail: %s", szPath);
         return false;
     }

@@ -13,7 +13,8 @@ std::string ReadLightSets(const char* szList, std::vector<TWLightSet>& sets)
     const std::string folder(szList, TwGetFileName(szList));
     std::istringstream list(text);
     int nCount;
-    if (!(list >> nCount))
+    std::string extra;
+    if (!(list >> nCount) || (nCount <= 0 && list >> extra))
         return szList;
     for (int i = 0; i < nCount; ++i) {
         TWLightSet set;

@@ -68,7 +68,7 @@ bool TWPropAttrFile::Read(const char* szPath)
     std::vector<TWPropAttrRecord> records;
     for (int i = 0; i < nRecords && bGood; ++i)
         bGood = ReadRecord(stream, records.emplace_back());
-    if (!bGood) {
+    if (!bGood || stream.GetLeft() > 0) {
         MapReport("The prop attribute file %s is damaged.", szPath);
         return false;
     }

@@ -117,6 +117,8 @@ bool TwSkinFile::Read(CTwDataStream* pStream)
     int nVersion = 0;
     for (int nChunk; ReadInt(*pStream, nChunk);) {
         if (nChunk == CHUNK_END) {
+            if (file.MeshFile.empty())
+                return false;
             *this = std::move(file);
             return true;
         }

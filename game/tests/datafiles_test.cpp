@@ -230,6 +230,26 @@ TEST_F(DataFiles, OfNothingButZerosOrOfAnotherKindAreNamed)
     EXPECT_EQ(told.find("prop manager"), std::string::npos) << told;   // which allows the bridge
 }
 
+TEST_F(DataFiles, ThatBeginLikeAnEmptyListOfTheirKindAreNamed)
+{
+    const struct
+    {
+        std::string file, content;
+    } files[] = {{"char/Horse/Horse2.skin", "sox/chardata.sox"},
+                 {"default.cam", "prop/RockA.skin"},
+                 {"prop/PropAttr.twattr", "as/KITE.as"},
+                 {"prop/SkinList.dat", "as/KITE.as"},
+                 {"set/LightSet.txt", "Interface/TestPortraitUV.txt"}};
+    for (const auto& [file, content] : files) {
+        Remove(file);
+        Write("data/" + file, Read("data/" + content));
+    }
+    const std::string told = Play();
+    EXPECT_EQ(m_nState, GAME_STATE_PLAY);
+    for (const auto& [file, content] : files)
+        EXPECT_TRUE(IsNamed(told, file)) << file;
+}
+
 TEST_F(DataFiles, OfTextsAreNamedInLanguagesThatTheGameHas)
 {
     Remove("text/ENG/DefaultTextTable0000_ENG.txt");
