@@ -42,13 +42,18 @@ public:
         CXTPPropertyGrid* pGrid = m_pItem->GetGrid();
         if (!pGrid)
             return;
-        if (::GetFocus() == m_hWnd)
+        if (::GetFocus() == m_hWnd) {
             pGrid->SetFocus();
+            m_bClosedByPress = false;
+        }
         if (i >= 0 && strChoice != m_pItem->GetValue())
             m_pItem->OnValueChanged(strChoice.c_str());
         else if (i >= 0 && bByUser)
             pGrid->Tell(GRID_VALUE_CONFIRMED, m_pItem);
     }
+
+    /// Has the press that the grid deals with closed the list, where it would open it? Says so once.
+    bool TakeClosingPress() { return std::exchange(m_bClosedByPress, false); }
 
 private:
     void OnLButtonUp(UINT nFlags, POINT point)
@@ -62,10 +67,17 @@ private:
     {
         CListBox::OnKillFocus(pNew);
         ShowWindow(SW_HIDE);
+        if (CXTPPropertyGrid* pGrid = m_pItem->GetGrid(); pGrid && pNew == pGrid) {
+            POINT point;
+            ::GetCursorPos(&point);
+            pGrid->ScreenToClient(&point);
+            m_bClosedByPress = IsInside(pGrid->GetOpenerRect(m_pItem), point);
+        }
         Choose();
     }
 
     CXTPPropertyGridItem* m_pItem;
+    bool m_bClosedByPress = false;
 };
 
 const MsgMap& CChoiceList::Map()
@@ -320,6 +332,14 @@ RECT CXTPPropertyGrid::GetButtonRect(const CXTPPropertyGridItem* pItem) const
     if (!bButton || pItem != m_pSelected || pItem->IsReadOnly() || rect.right == rect.left)
         return {0, 0, 0, 0};
     return {rect.right - BUTTON_WIDTH, rect.top, rect.right, rect.bottom - 1};
+}
+
+RECT CXTPPropertyGrid::GetOpenerRect(const CXTPPropertyGridItem* pItem) const
+{
+    RECT rect = GetButtonRect(pItem);
+    if (rect.right > rect.left && !(pItem->GetFlags() & ITEM_HAS_EDIT))
+        rect.left = GetDividerPos();
+    return rect;
 }
 
 CXTPPropertyGridItem* CXTPPropertyGrid::HitTest(POINT point) const
@@ -617,6 +637,8 @@ void CXTPPropertyGrid::OnLButtonDown(UINT, POINT point)
     constexpr int nDividerGrip = 3;
     const ItemCall call(*this);
     SetFocus();
+    if (m_pChoices && m_pChoices->TakeClosingPress())
+        return;
     if (m_bToolBar && point.y < TOOLBAR_HEIGHT) {
         const bool bSorted = point.x >= TOOLBAR_HEIGHT;
         if (point.x < 2 * TOOLBAR_HEIGHT && bSorted != m_bSorted) {
@@ -649,8 +671,10 @@ void CXTPPropertyGrid::OnLButtonDown(UINT, POINT point)
         BeginEdit();
 }
 
-void CXTPPropertyGrid::OnLButtonDblClk(UINT, POINT point)
+void CXTPPropertyGrid::OnLButtonDblClk(UINT nFlags, POINT point)
 {
+    if (m_pSelected && IsInside(GetOpenerRect(m_pSelected), point))
+        return OnLButtonDown(nFlags, point);   // each press counts there
     const ItemCall call(*this);
     CXTPPropertyGridItem* pItem = HitTest(point);
     if (!pItem)

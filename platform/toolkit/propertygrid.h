@@ -249,6 +249,8 @@ private:
     RECT GetListRect() const;
     RECT GetRowRect(int nRow) const;
     RECT GetButtonRect(const CXTPPropertyGridItem* pItem) const;
+    /// Where a press opens the selected item's list or dialog: on the button, and on a value that takes no text.
+    RECT GetOpenerRect(const CXTPPropertyGridItem* pItem) const;
     CXTPPropertyGridItem* HitTest(POINT point) const;
     void UpdateScrollBar();
     void ScrollTo(int nTop);
@@ -261,7 +263,7 @@ private:
     void OnPaint();
     void OnSize(UINT, int, int);
     void OnLButtonDown(UINT, POINT point);
-    void OnLButtonDblClk(UINT, POINT point);
+    void OnLButtonDblClk(UINT nFlags, POINT point);
     void OnLButtonUp(UINT, POINT);
     void OnCaptureChanged(CWnd*) { m_bDividing = false; }
     void OnMouseMove(UINT, POINT point);

@@ -231,6 +231,29 @@ TEST_F(GridTest, OffersChoicesAndColours)
     EXPECT_EQ(TakeLog(), (Strings{"Visible=False", "Colour=1; 2; 3"}));
 }
 
+TEST_F(GridTest, TheArrowOfAnOpenListClosesIt)
+{
+    ClickValue("Visible");
+    m_Program.Key(VK_ESCAPE);
+    const RECT row = m_Program.Run([this] { return Grid().GetItemRect(Grid().FindItem("Visible")); });
+    const POINT arrow = {row.right - 5, row.top + 5};
+    const auto isOpen = [this] { return m_Program.Run([this] { return GetFocus() != Grid().m_hWnd; }); };
+    for (const bool bQuick : {false, true}) {
+        m_Program.Click(Grid().m_hWnd, arrow.x, arrow.y);
+        EXPECT_TRUE(isOpen()) << bQuick;
+        m_Program.Key(VK_ESCAPE);
+        if (bQuick) {
+            m_Program.DoubleClick(Grid().m_hWnd, arrow.x, arrow.y);
+        } else {
+            m_Program.Click(Grid().m_hWnd, arrow.x, arrow.y);
+            EXPECT_TRUE(isOpen());   // also after Escape, with the mouse still there
+            m_Program.Click(Grid().m_hWnd, arrow.x, arrow.y);
+        }
+        EXPECT_FALSE(isOpen()) << bQuick;
+    }
+    EXPECT_EQ(TakeLog(), Strings());
+}
+
 TEST_F(GridTest, OpensTheListOfAnItemThatTakesNoText)
 {
     m_Program.Run([this] {
@@ -238,7 +261,10 @@ TEST_F(GridTest, OpensTheListOfAnItemThatTakesNoText)
         pItem->SetFlags(ITEM_HAS_COMBO_BUTTON);
         pItem->Constraints() = {"Melee", "Range", "Siege"};
     });
-    ClickValue("Kind");
+    for (const bool bOpen : {true, false, true}) {
+        ClickValue("Kind");
+        EXPECT_EQ(m_Program.Run([this] { return GetFocus() != Grid().m_hWnd; }), bOpen);
+    }
     MSG key{};
     key.message = WM_KEYDOWN;
     key.wParam = 'S';

@@ -61,8 +61,7 @@ protected:
             pGrid->EnsureVisible(pGrid->FindItem(nItem));
             return pGrid->GetItemRect(pGrid->FindItem(nItem));
         });
-        for (int i = 0; i < 2; ++i)   // the first click shows the button
-            m_pProgram->Click(pGrid->m_hWnd, line.right - 8, (line.top + line.bottom) / 2);
+        m_pProgram->Click(pGrid->m_hWnd, line.right - 8, (line.top + line.bottom) / 2);
     }
     CString Shown(UINT nPane, UINT nItem)
     {
