@@ -65,7 +65,8 @@ bool CQmCatchList::CatchUnit(const Unit& caught) const
     const float fBack = float(RandomInt(10)) + caught.fStrength * 20;
     pUnit->ApplyDamage(CQmGameObject::DEADLY_ATTACK);
     if (CQmGameObject* pCaster = ToUnit(m_hCaster)) {
-        ++pCaster->m_nKillCount;   // but nobody leaves him an orb, or each shower would pay for the next
+        if (pUnit->m_nUnitKind != UNIT_HORSE)
+            ++pCaster->m_nKillCount;   // but nobody leaves him an orb, or each shower would pay for the next
         if (CQmTroopObject* pTroop = ToTroop(pCaster->GetTroopHandle()))
             pTroop->NotifyAttacked(nFromAfar, caught.hUnit);
     }

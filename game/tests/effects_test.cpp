@@ -319,6 +319,7 @@ TEST_F(Effects, WaveLeavesTheHeroOnAHorseTakenFromTheEnemy)
     Step(200);
     EXPECT_TRUE(Hero().IsMounted());
     EXPECT_LT(Troop("Horses").GetLiveUnitCount(), 4) << "the others are the enemy's";
+    EXPECT_EQ(Hero().m_nKillCount, 0) << "horses don't count";
 }
 
 /// 5000 units before him, where his camera shows it.
