@@ -44,7 +44,7 @@ public:
             return;
         if (::GetFocus() == m_hWnd) {
             pGrid->SetFocus();
-            m_bClosedByPress = false;
+            m_Opener = {};
         }
         if (i >= 0 && strChoice != m_pItem->GetValue())
             m_pItem->OnValueChanged(strChoice.c_str());
@@ -52,8 +52,8 @@ public:
             pGrid->Tell(GRID_VALUE_CONFIRMED, m_pItem);
     }
 
-    /// Has the press that the grid deals with closed the list, where it would open it? Says so once.
-    bool TakeClosingPress() { return std::exchange(m_bClosedByPress, false); }
+    /// Has the press there closed the list, which it would open anew? Only the grid's next press can have done so.
+    bool TakeClosingPress(POINT point) { return IsInside(std::exchange(m_Opener, {}), point); }
 
 private:
     void OnLButtonUp(UINT nFlags, POINT point)
@@ -67,17 +67,13 @@ private:
     {
         CListBox::OnKillFocus(pNew);
         ShowWindow(SW_HIDE);
-        if (CXTPPropertyGrid* pGrid = m_pItem->GetGrid(); pGrid && pNew == pGrid) {
-            POINT point;
-            ::GetCursorPos(&point);
-            pGrid->ScreenToClient(&point);
-            m_bClosedByPress = IsInside(pGrid->GetOpenerRect(m_pItem), point);
-        }
+        if (const CXTPPropertyGrid* pGrid = m_pItem->GetGrid(); pGrid && pNew == pGrid)
+            m_Opener = pGrid->GetOpenerRect(m_pItem);
         Choose();
     }
 
     CXTPPropertyGridItem* m_pItem;
-    bool m_bClosedByPress = false;
+    RECT m_Opener{};   // once the grid has taken the focus: where a press opens the list
 };
 
 const MsgMap& CChoiceList::Map()
@@ -637,7 +633,7 @@ void CXTPPropertyGrid::OnLButtonDown(UINT, POINT point)
     constexpr int nDividerGrip = 3;
     const ItemCall call(*this);
     SetFocus();
-    if (m_pChoices && m_pChoices->TakeClosingPress())
+    if (m_pChoices && m_pChoices->TakeClosingPress(point))
         return;
     if (m_bToolBar && point.y < TOOLBAR_HEIGHT) {
         const bool bSorted = point.x >= TOOLBAR_HEIGHT;

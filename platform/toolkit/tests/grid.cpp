@@ -251,6 +251,10 @@ TEST_F(GridTest, TheArrowOfAnOpenListClosesIt)
         }
         EXPECT_FALSE(isOpen()) << bQuick;
     }
+    m_Program.Click(Grid().m_hWnd, arrow.x, arrow.y);
+    m_Program.Run([this] { Grid().SetFocus(); });   // as a right click does
+    ClickValue("Name");
+    EXPECT_TRUE(isOpen()) << "the next press is another one";
     EXPECT_EQ(TakeLog(), Strings());
 }
 
