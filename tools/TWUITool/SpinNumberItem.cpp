@@ -13,8 +13,11 @@ public:
 private:
     void OnDeltaPos(NMHDR* pHeader, LRESULT* pResult)
     {
-        const long long nValue = static_cast<long long>(m_Item.GetNumber()) + reinterpret_cast<const NMUPDOWN*>(pHeader)->iDelta;
         *pResult = 1;
+        m_Item.GetGrid()->EndEdit(true);   // the step begins at what was typed
+        if (!m_Item.GetGrid())
+            return;   // the edit's notice has replaced the items
+        const long long nValue = static_cast<long long>(m_Item.GetNumber()) + reinterpret_cast<const NMUPDOWN*>(pHeader)->iDelta;
         m_Item.OnValueChanged(std::to_string(nValue).c_str());
     }
     CSpinNumberItem& m_Item;
