@@ -80,7 +80,7 @@ bool CQmEventCamera::Load(const char* szPath)
     CTwFileStream stream(szPath);
     int nSequences = 0;
     std::vector<Sequence> loaded(EVENT_CAM_MAX);
-    bool bGood = stream.IsValid() && stream.ReadValue(nSequences) && nSequences >= 0 && nSequences <= EVENT_CAM_MAX;
+    bool bGood = stream.IsValid() && stream.ReadValue(nSequences) && nSequences > 0 && nSequences <= EVENT_CAM_MAX;
     for (int i = 0; i < nSequences && bGood; ++i) {
         int nStatuses = 0;
         bGood = stream.ReadValue(nStatuses) && nStatuses >= 0 && DWORD(nStatuses) <= stream.GetLeft() / STATUS_SIZE;
@@ -88,7 +88,7 @@ bool CQmEventCamera::Load(const char* szPath)
         for (EventCamStatus& status : loaded[i])
             bGood = bGood && ReadStatus(stream, status);
     }
-    if (!bGood || stream.GetLeft() > 0) {
+    if (!bGood) {   // a rest is left of a longer file over which some were written
         TwTellFile("Camera file load fail: %s", szPath);
         return false;
     }

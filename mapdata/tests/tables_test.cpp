@@ -296,7 +296,10 @@ TEST_F(Tables, CameraFileKeepsAllSettings)
     camera.SetSequence(199, {status, status});
     ASSERT_TRUE(camera.Save(Drive("default.cam").c_str()));
     EXPECT_EQ(Read("default.cam").size(), 4u + 200 * 4 + 2 * 540);
+    const std::string saved = Read("default.cam");
+    Write("default.cam", saved + "the end of a longer file over which it was written");
     ASSERT_TRUE(loaded.Load(Drive("default.cam").c_str()));
+    Write("default.cam", saved);
     ASSERT_EQ(loaded.GetSequence(199).size(), 2u);
     EXPECT_EQ(loaded.GetSequence(199)[1].fSway, 3);
     EXPECT_EQ(loaded.GetSequence(199)[1].nEasing, 2);
