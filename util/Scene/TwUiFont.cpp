@@ -19,6 +19,7 @@ constexpr int GRID_COLUMNS_KOR = 56;
 constexpr int GLYPHS_KOR = 2350;
 constexpr int GLYPHS_JPN = 3936;
 constexpr int FIRST_GLYPH = '!';
+constexpr size_t PLAIN_GLYPHS = '~' - FIRST_GLYPH + 1;   // each font has them; of the places behind them some may be empty
 constexpr int CODE_SPACE = -1;
 constexpr int CODE_INVALID = -2;
 constexpr int LINE_HEIGHT = 38;
@@ -143,8 +144,8 @@ bool CTwUiFont::LoadUVList(const std::string& path, TwUiFontFace& face)
                 nNumber = std::min<LONG>(nNumber * 10 + *p - '0', 1000000);
             values[nValue++] = nNumber;
             if (nValue == 4) {
+                bDamaged |= face.Glyphs.size() < PLAIN_GLYPHS && (values[2] >= values[3] || values[0] >= values[1]);
                 face.Glyphs.push_back({values[2], values[0], values[3], values[1]});
-                bDamaged |= values[2] >= values[3] || values[0] >= values[1];
                 nValue = 2;
             }
             p += p < pEnd;   // whatever ends a number
@@ -153,7 +154,7 @@ bool CTwUiFont::LoadUVList(const std::string& path, TwUiFontFace& face)
         }
     }
     face.nGlyphCount = int(face.Glyphs.size());
-    if (bDamaged || face.nGlyphCount <= '~' - FIRST_GLYPH)
+    if (bDamaged || face.Glyphs.size() < PLAIN_GLYPHS)
         TwTellFile("%s is damaged", path.c_str());
     return true;
 }

@@ -5,11 +5,13 @@
 #include "d3d9window.h"
 #include "testing/linkfiles.h"
 #include "testing/testfolder.h"
+#include "twdiagnostics.h"
 #include "twkernel.h"
 #include "winfile.h"
 #include "winpath.h"
 
 #include <algorithm>
+#include <filesystem>
 #include <memory>
 
 /// The starter data's fonts on a window of 400 x 200.
@@ -124,6 +126,17 @@ TEST_F(Font, SignsThatAFontLacksTakeNoLetterAlong)
         pFont->UpdateLanguage();
         EXPECT_EQ(Measure(c.text), Measure(c.shown)) << c.nLanguage;
         EXPECT_EQ(Measure("\x80z")[0], 36 + Measure("z")[0]) << c.nLanguage;   // the box
+    }
+}
+
+TEST_F(Font, OnlyTheLettersOfAllFontsMustHaveAWidth)
+{
+    const std::string file = "data/Interface/Font/Font_0_ENG.txt", good = Read(file);
+    std::filesystem::remove(Linux(file));
+    for (const bool bLetter : {false, true}) {
+        Write(file, bLetter ? std::string(good).replace(good.find("13"), 2, "0") : good + " 0 0");
+        pFont = std::make_unique<CTwUiFont>();
+        EXPECT_EQ(TwHasToldFiles("font_0_eng.txt"), bLetter);
     }
 }
 
