@@ -1,6 +1,7 @@
 #include "qtcontrol.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QClipboard>
 #include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QMimeData>
@@ -142,7 +143,21 @@ class LineWidget : public QLineEdit
 public:
     LineWidget(QWidget* pParent, const DWORD& nStyle) : QLineEdit(pParent), m_nStyle(nStyle) {}
 
+    /// The selected text stays when the clipboard holds something else than text.
+    void PasteText()
+    {
+        if (!isReadOnly() && !QApplication::clipboard()->text().isEmpty())
+            paste();
+    }
+
 protected:
+    void keyPressEvent(QKeyEvent* pEvent) override
+    {
+        if (pEvent->matches(QKeySequence::Paste))
+            return PasteText();
+        QLineEdit::keyPressEvent(pEvent);
+    }
+
     void resizeEvent(QResizeEvent* pEvent) override
     {
         // a low edit has no room for Qt's frame and margins
@@ -268,7 +283,7 @@ public:
     }
     void Cut() override { m_pEdit->cut(); }
     void Copy() override { m_pEdit->copy(); }
-    void Paste() override { m_pEdit->paste(); }
+    void Paste() override { m_pEdit->PasteText(); }
 
 protected:
     void TypeCharacter(WPARAM nChar) override
@@ -338,6 +353,8 @@ protected:
     void insertFromMimeData(const QMimeData* pData) override
     {
         QString text = pData->text();
+        if (text.isEmpty())
+            return;   // the selected text stays
         if (!m_HasRoom(text))
             m_TellRefusal();
         while (!text.isEmpty() && !m_HasRoom(text))

@@ -275,6 +275,28 @@ TEST(Edit, KeepsLimitsAndTakesEditingKeys)
     EXPECT_EQ(program.Text(hText), "w");
 }
 
+TEST(Edit, KeepsItsTextWhenTheClipboardHoldsNone)
+{
+    GuiProgram program;
+    program.Main();
+    program.Run([] {
+        ASSERT_TRUE(OpenClipboard(nullptr));
+        EmptyClipboard();
+        SetClipboardData(RegisterClipboardFormatA("Test rows"), GlobalAlloc(GMEM_MOVEABLE, 8));
+        CloseClipboard();
+    });
+    for (const DWORD nStyle : {DWORD(0), ES_MULTILINE}) {
+        HWND hEdit = nullptr;
+        program.Run([&] { SetFocus(hEdit = MakeChild(CLASS_EDIT, "abc", nStyle, {10, 10, 200, 60}, 1)); });
+        program.Key('A', MK_CONTROL);
+        program.Key('V', MK_CONTROL);
+        EXPECT_EQ(program.Text(hEdit), "abc") << nStyle;
+        program.Run([=] { PasteEdit(hEdit); });
+        EXPECT_EQ(program.Text(hEdit), "abc") << nStyle;
+        program.Run([=] { DestroyWindow(hEdit); });
+    }
+}
+
 TEST(Edit, TheFirstClickIntoANumberTakesAllOfIt)
 {
     GuiProgram program;
