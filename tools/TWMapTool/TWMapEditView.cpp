@@ -314,7 +314,7 @@ bool CTWMapEditView::TakeModeKey(const MSG& msg)
 bool CTWMapEditView::TakePaneKey(const MSG& msg)
 {
     const int nKey = int(msg.wParam);   // those of function keys are the codes of small letters
-    const bool bForMap = nKey == VK_SPACE || nKey == VK_ESCAPE || std::isdigit(nKey) || std::isupper(nKey);
+    const bool bForMap = nKey == VK_SPACE || nKey == VK_ESCAPE || nKey == KEY_BACKTICK || std::isdigit(nKey) || std::isupper(nKey);
     CTWMapEditView* pView = GetShownView();
     if (msg.message != WM_KEYDOWN || !bForMap || ::GetKeyState(VK_CONTROL) < 0 || !pView)
         return false;

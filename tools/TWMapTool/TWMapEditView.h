@@ -16,7 +16,7 @@ public:
     /// The letters of the modes are for the map, also after a click beside it, where nobody types. false: it is none, or the map isn't
     /// shown.
     static bool TakeModeKey(const MSG& msg);
-    /// The same for all letters and digits, Space and Escape, in controls that have no use for them.
+    /// The same for all letters and digits, Space, Escape and the backtick, in controls that have no use for them.
     static bool TakePaneKey(const MSG& msg);
     void PlaceProps(int nKind);   // at the mouse, in the mode for them
     void ShowModeState();         // cursor and status, after a change of brush or mode

@@ -174,6 +174,12 @@ TEST_F(MapToolPanes, ModesHaveTheirLettersAlsoInTheLists)
     ClickRow(ID_PANE_TROOPS, "Troop[Bowmen]");
     program.Key(VK_F4);   // a command of the menu
     EXPECT_NE(program.IsChecked(ID_VIEW_GRID), bGrid);
+    const auto getCameraHeight = [] { return Doc().m_Scene.m_Camera.m_Position.y; };
+    program.Run([] { Doc().m_Scene.ResetCamera(); });
+    const float fHeight = program.Run(getCameraHeight);
+    program.Run([] { Doc().m_Scene.TopDownCamera(); });
+    program.Key(192);   // the backtick
+    EXPECT_EQ(program.Run(getCameraHeight), fHeight);
     program.Key('A');
     EXPECT_EQ(program.Run(getMode), MODE_AREA);
     program.Key('T');
