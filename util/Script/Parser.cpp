@@ -144,12 +144,12 @@ bool CParser::ParseFile(const char* szFolder, const char* szFile, CTokenList& li
     m_bTextBroken = false;
     ParseText({static_cast<const char*>(file.GetData()), file.GetSize()}, list);
     m_FileName.clear();
-    const bool bEmpty = std::all_of(list.begin(), list.end(), [](const CToken& token) { return token.IsLineEnd(); });
-    if (bEmpty || m_bTextBroken) {
+    const bool bEmpty = list.GetCount() == 0;
+    if (bEmpty || m_bTextBroken)
         TwTellFile(bEmpty ? "%s is empty" : "%s is damaged", path.c_str());
-        if (m_bLineMarkers && m_ErrorFile.empty())
-            m_ErrorFile = szFile;   // an include: what it lacks will be missed
-    }
+    const bool bSaysNothing = std::all_of(list.begin(), list.end(), [](const CToken& token) { return token.IsLineEnd(); });
+    if (m_bLineMarkers && (bSaysNothing || m_bTextBroken) && m_ErrorFile.empty())
+        m_ErrorFile = szFile;   // an include: perhaps what it lacks will be missed
     return true;
 }
 

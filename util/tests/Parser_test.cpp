@@ -169,6 +169,13 @@ TEST_F(Scripts, ReportMistakes)
     EXPECT_STREQ(m_Parser.GetLastError(), "ERROR: file x.txt can't be opened for parsing.\n");
 }
 
+TEST_F(Scripts, MayIncludeNotes)
+{
+    TwResetAsserts();
+    EXPECT_EQ(Parse("7", "// How to write scripts\n"), "Integer: 7");
+    EXPECT_FALSE(TwHasToldFiles("inc.txt"));
+}
+
 TEST_F(Scripts, MayLieDeep)
 {
     std::string folder;
