@@ -15,8 +15,8 @@ private:
     {
         *pResult = 1;
         m_Item.GetGrid()->EndEdit(true);   // the step begins at what was typed
-        if (!m_Item.GetGrid())
-            return;   // the edit's notice has replaced the items
+        if (GetCapture() != this)
+            return;   // a message about that has ended the press
         const long long nValue = static_cast<long long>(m_Item.GetNumber()) + reinterpret_cast<const NMUPDOWN*>(pHeader)->iDelta;
         m_Item.OnValueChanged(std::to_string(nValue).c_str());
     }

@@ -1283,23 +1283,30 @@ TEST_F(UiTool, TheArrowsOfANumberStepWhatIsTyped)
     Start();
     GuiProgram& program = *m_pProgram;
     Open("Menu\\UiOption.uit");
-    Select({"OptionCaption1"});
     const HWND hGrid = program.Run([] { return GetGrid(); });
-    const RECT value =
-        program.Run([=] { return static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(hGrid))->FindItem("Width")->GetValueRect(); });
-    program.Click(hGrid, value.left + 5, value.top + 5);
-    program.Type("120");
-    const HWND hArrows = program.Run([=] {
-        HWND h = GetWindow(hGrid, GW_CHILD);
-        while (GetWindowClass(h) != CLASS_SPIN || !IsWindowVisible(h))
-            h = GetWindow(h, GW_HWNDNEXT);
-        return h;
-    });
-    program.Click(hArrows, 5, 3);
+    const auto typeAndStep = [&](const char* szCaption, const char* szTyped) {
+        const RECT value =
+            program.Run([=] { return static_cast<CXTPPropertyGrid*>(CWnd::FromHandle(hGrid))->FindItem(szCaption)->GetValueRect(); });
+        program.Click(hGrid, value.left + 5, value.top + 5);
+        program.Type(szTyped);
+        const HWND hArrows = program.Run([=] {
+            HWND h = GetWindow(hGrid, GW_CHILD);
+            while (GetWindowClass(h) != CLASS_SPIN || !IsWindowVisible(h))
+                h = GetWindow(h, GW_HWNDNEXT);
+            return h;
+        });
+        program.Click(hArrows, 5, 3);
+    };
+    Select({"OptionCaption1"});
+    typeAndStep("Width", "120");
     EXPECT_EQ(GetProperty("Width"), "121");
     program.Type("90");   // anew
     program.Key(VK_RETURN);
     EXPECT_EQ(GetProperty("Width"), "90");
+
+    Select({"OptionValue1"});
+    typeAndStep("Min Range", "5");
+    EXPECT_EQ(program.Boxes().size(), 1u) << "the greatest value is 1";
 }
 
 TEST_F(UiTool, CutsPiecesOutOfATexture)
