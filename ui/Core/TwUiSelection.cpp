@@ -77,6 +77,11 @@ void TwUiSystem::SelectInRect(int nLeft, int nTop, int nRight, int nBottom)
     const auto isCaught = [=](const TwUiWindow* p) {
         return RectsTouch(nLeft, nTop, nRight, nBottom, p->m_nX, p->m_nY, p->m_nX + p->m_nWidth, p->m_nY + p->m_nHeight);
     };
+    const auto isCrossed = [=](const TwUiWindow* p) {   // a control around the whole frame is only its background
+        const int nEndX = p->m_nX + p->m_nWidth, nEndY = p->m_nY + p->m_nHeight;
+        const bool bAround = p->m_nX < nLeft && nEndX > nRight && p->m_nY < nTop && nEndY > nBottom;
+        return !bAround && p->m_nX <= nRight && nEndX >= nLeft && p->m_nY <= nBottom && nEndY >= nTop;
+    };
     m_selection.clear();
     for (TwUiWindow* pWindow : m_windows) {
         if (!isCaught(pWindow))
@@ -85,7 +90,7 @@ void TwUiSystem::SelectInRect(int nLeft, int nTop, int nRight, int nBottom)
         m_selection.insert(m_selection.end(), pWindow->m_children.begin(), pWindow->m_children.end());
     }
     for (size_t i = 0; i < m_windows.size() && m_selection.empty(); ++i)
-        std::copy_if(m_windows[i]->m_children.begin(), m_windows[i]->m_children.end(), std::back_inserter(m_selection), isCaught);
+        std::copy_if(m_windows[i]->m_children.begin(), m_windows[i]->m_children.end(), std::back_inserter(m_selection), isCrossed);
     if (!m_selection.empty())
         SetFocusWindow(m_selection.front());
 }

@@ -214,6 +214,12 @@ TEST_F(Windows, SelectionKeepsLayersAndControlsApart)
     EXPECT_EQ(system.m_selection, (std::vector<TwUiWindow*>{pButton, pOther}));
     system.ResizeSelection(1, 5, 0);
     EXPECT_EQ(GetRect(pOther), "20 60 35 30");
+    system.SelectInRect(30, 10, 40, 70);   // across their middle
+    EXPECT_EQ(system.m_selection, (std::vector<TwUiWindow*>{pButton, pOther}));
+    system.SelectInRect(25, 25, 30, 65);   // begun within one of them
+    EXPECT_EQ(system.m_selection, (std::vector<TwUiWindow*>{pButton, pOther}));
+    system.SelectInRect(30, 65, 40, 80);   // all of it within the other
+    EXPECT_TRUE(system.m_selection.empty());
     system.SelectInRect(90, 90, 210, 120);
     EXPECT_TRUE(system.IsSelected(pOne) && system.IsSelected(pTwo) && system.IsSelected(pButton));
     system.MoveSelection(10, 0);
