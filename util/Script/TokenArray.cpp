@@ -93,7 +93,8 @@ bool CTokenArray::LoadBinary(const char* szPath, int nExpectedStamp)
     }
     CTokenArray loaded;
     if (!ReadTokens(stream, loaded.m_pToken) || !ReadNames(stream, loaded.m_FileNames)) {
-        TwTellFile("%s is damaged", szPath);
+        if (nExpectedStamp == -1)   // else it is made anew from its text
+            TwTellFile("%s is damaged", szPath);
         return false;
     }
     loaded.m_nCurIndex = 0;
