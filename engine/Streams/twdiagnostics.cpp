@@ -138,6 +138,17 @@ void TwReadFilesAnew()
     GetReports().files.clear();
 }
 
+void TwForgetFile(const char* szPath)
+{
+    std::string name = szPath;
+    _strlwr(name.data());
+    Reports& reports = GetReports();
+    const std::lock_guard lock(reports.mutex);
+    reports.files.erase(name);
+    std::erase(reports.toldFiles, szPath);
+    reports.toldNames.erase(TwGetFileName(name.c_str()));
+}
+
 std::vector<std::string> TwTakeToldFiles()
 {
     const std::lock_guard lock(GetReports().mutex);

@@ -41,6 +41,7 @@ extern void (*g_pfnConsoleLine)(const char* szText);
 /// Tells on the console of a file that is missing or damaged: once for each, whoever needs it, until they are read anew.
 void TwTellFile(const char* szFormat, const char* szPath) __attribute__((format(printf, 1, 0)));
 void TwReadFilesAnew();
+void TwForgetFile(const char* szPath);         // it is whole again
 std::vector<std::string> TwTakeToldFiles();    // since the last call
 bool TwHasToldFiles(std::string start = "");   // since the program's start; whose names begin so, in any letter case
 

@@ -143,5 +143,8 @@ bool TwSaveStream(const char* szPath, const std::function<bool(CTwDataStream& st
         if (!stream.IsValid() || !write(stream))
             return false;
     }
-    return save.Commit();
+    if (!save.Commit())
+        return false;
+    TwForgetFile(szPath);
+    return true;
 }

@@ -72,6 +72,7 @@ bool CTokenArray::SaveBinary(const char* szPath, int nStamp) const
     stream.Close();
     if (!save.CommitCache())
         return false;
+    TwForgetFile(szPath);
     TwTrace("%s Binary Parser File Save...\n", szPath);
     return true;
 }
@@ -93,8 +94,7 @@ bool CTokenArray::LoadBinary(const char* szPath, int nExpectedStamp)
     }
     CTokenArray loaded;
     if (!ReadTokens(stream, loaded.m_pToken) || !ReadNames(stream, loaded.m_FileNames)) {
-        if (nExpectedStamp == -1)   // else it is made anew from its text
-            TwTellFile("%s is damaged", szPath);
+        TwTellFile("%s is damaged", szPath);
         return false;
     }
     loaded.m_nCurIndex = 0;

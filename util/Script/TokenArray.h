@@ -12,8 +12,8 @@ public:
     /// The stamp is the text's write time, or 0.
     bool SaveBinary(const char* szPath, int nStamp) const;
 
-    /// Fails when the file is missing, damaged, or its stamp differs by more than 5 from the expected one. Without a text, -1, any
-    /// stamp will do, and damage is told. Only into an empty array, which a failure leaves empty.
+    /// Fails when the file is missing, damaged, or its stamp differs by more than 5 from the expected one; -1: any. Only into
+    /// an empty array, which a failure leaves empty.
     bool LoadBinary(const char* szPath, int nExpectedStamp);
 
     bool IsEnd() const { return m_nCurIndex == GetCount(); }

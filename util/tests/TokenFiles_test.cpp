@@ -110,13 +110,12 @@ TEST_F(TokenFiles, AreRefusedWhenDamaged)
 {
     Save(MakeList(), 0);
     const std::string good = Read("a.bin");
-    TwReadFilesAnew();
-    CTokenArray scrambled;
-    Write("a.bin", "\1" + good.substr(1));
-    EXPECT_FALSE(Load(scrambled, 0));   // it is made anew from its text
-    EXPECT_TRUE(TwTakeToldFiles().empty());
-    EXPECT_FALSE(Load(scrambled));
-    EXPECT_FALSE(TwTakeToldFiles().empty());
+    Write("a.bin", std::string(200, '\0'));
+    CTokenArray lost;
+    EXPECT_FALSE(Load(lost));
+    EXPECT_TRUE(TwHasToldFiles("a.bin"));
+    Save(MakeList(), 0);   // as whoever finds it damaged does at once
+    EXPECT_FALSE(TwHasToldFiles("a.bin"));
     for (size_t nSize = 0; nSize < good.size() - 4; ++nSize) {   // the stamp is not needed to read the tokens
         Write("a.bin", good.substr(0, nSize));
         CTokenArray array;
