@@ -151,7 +151,6 @@ CTwPropSkinEntry* TWPropManager::GetCurrentKind() { return m_nCurrentKind == -1 
 bool TWPropManager::SelectKind(int nTypeID)
 {
     DropPreview();
-    m_nCurrentKind = -1;
     if (nTypeID == -1)
         return true;
     if (!FindKind(nTypeID)) {
@@ -177,6 +176,7 @@ void TWPropManager::DropPreview()
     if (m_pPreview && m_pPreview->nObject != -1)
         Kernel().DeleteObject(m_pPreview->nObject);
     m_pPreview.reset();
+    m_nCurrentKind = -1;
 }
 
 void TWPropManager::MovePreview(const D3DXVECTOR3& point)

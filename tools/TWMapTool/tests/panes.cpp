@@ -738,6 +738,8 @@ TEST_F(MapToolPanes, OnlyASelectedPropTakesNameAndSettings)
     program.Run([&] {
         for (const UINT nID : items)
             EXPECT_FALSE(isGrey(nID)) << nID;
+        for (const UINT nID : {ITEM_KIND_SINGLE, ITEM_KIND_DISTANCE})
+            EXPECT_TRUE(isGrey(nID)) << nID;
     });
 }
 
