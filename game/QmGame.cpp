@@ -269,7 +269,8 @@ static void DrawFrame()
 
 void RenderGame()
 {
-    RenderGame(g_FrameTimer.IsLate());
+    const bool bLate = g_FrameTimer.IsLate(), bLoadsNext = g_QMGameData.nGameState == GAME_STATE_STAGE_START;
+    RenderGame(bLate && !bLoadsNext);   // the picture before a stage loads stands for long
     g_FrameTimer.WaitForNextFrame();
 }
 

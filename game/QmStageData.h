@@ -71,6 +71,7 @@ protected:
     int m_nFxSimplePlay = -1;
     int m_TimeMark[TIME_MARKS];
     std::vector<TWLightSet> m_vecLightSet;
+    bool m_bLightSetMissing = false;   // its file has been named
     D3DXVECTOR4 m_vLight[3], m_vLightDelta[3];   // ambient, diffuse, specular; deltas are per update
     D3DXVECTOR4 m_vFogDelta{0, 0, 0, 0};
     int m_nFogFadeCount = 0;

@@ -79,7 +79,7 @@ int CQmWorld::LoadStage(const char* szMap, int nPlayers)
     CreateProps();
     {
         const CTwFolder folder("set");
-        LoadLightSets("LightSet.txt");
+        m_bLightSetMissing = !LoadLightSets("LightSet.txt");
     }
     LoadSimpleFX();
     {
