@@ -37,6 +37,17 @@ protected:
     }
 };
 
+TEST_F(Menus, TheOpeningPageStandsWhileAStageLoadsOnASlowComputer)
+{
+    Step(2);
+    g_FrameTimer.Start();
+    Sleep(50);   // the frame is late
+    SetGameState(GAME_STATE_STAGE_START, intptr_t("Greyford.twmap"));
+    RenderGame();
+    g_FrameTimer.Stop();
+    EXPECT_TRUE(TwUiSystem::GetInstance()->FindWindowByClass(0xF00000));
+}
+
 TEST_F(Menus, LeadFromTheFirstScreenIntoTheBattleAndBack)
 {
     Step(2);
