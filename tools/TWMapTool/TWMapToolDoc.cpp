@@ -101,6 +101,7 @@ bool CTWMapToolDoc::OnNewDocument()
     std::fill_n(m_Map.m_Env.Fog, 3, 0.5f);
     ShowMap("");
     SetModifiedFlag(false);
+    CMainFrame::Get()->ActivatePage(CTWMapToolView::PAGE_MAP);
     return true;
 }
 

@@ -494,6 +494,7 @@ TEST_F(TriggerEditor, AnotherMapLetsGoOfWhatIsEdited)
         program.Top("TWMapTool - Map Size -");
         program.Key(VK_RETURN);
         EXPECT_TRUE(program.Run([] { return Manager().m_Triggers.empty(); }));
+        EXPECT_TRUE(program.Run([] { return CMainFrame::Get()->ActivatePage(1); }));   // the new map is shown
         EXPECT_EQ(Rows(ID_CONDITIONS), std::vector<CString>());
     };
     const CString strMap = program.GetFolder() + "\\maps\\Stage.twmap";
