@@ -215,7 +215,7 @@ void CTriggerItemPage::Layout(int nWidth, int)
     m_Kinds.Place({MARGIN, 20, nRight, 40});
     m_Name.MoveWindow({10, 45, nRight, 85});
     const int nTop = LayoutRows(90, nWidth), nLabel = (nRight - MARGIN) / 5;
-    m_SentenceLabel.MoveWindow({MARGIN, nTop, MARGIN + nLabel, nTop + ROW_HEIGHT});
+    m_SentenceLabel.MoveWindow({MARGIN, nTop, MARGIN + nLabel, nTop + nSentenceHeight});
     m_Sentence.MoveWindow({MARGIN + nLabel, nTop, nRight, nTop + nSentenceHeight});
     const int nButton = nTop + nSentenceHeight + MARGIN;
     m_Complete.MoveWindow({MARGIN, nButton, MARGIN + nButtonWidth, nButton + nButtonHeight});
