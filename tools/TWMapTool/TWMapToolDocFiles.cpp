@@ -219,8 +219,8 @@ void CTWMapToolDoc::OnHeightIncDec()
 bool CTWMapToolDoc::ConfirmLostBillboards() const
 {
     const size_t nCount = m_Props.GetBillboards().size();
-    const CString strText = std::to_string(nCount) + " billboards will be gone when the map is opened again, since it keeps none without a "
-                                                     "texture for them.\nClear the name?";
+    const CString strText = std::to_string(nCount) + (nCount == 1 ? " billboard" : " billboards") +
+                            " will be gone when the map is opened again, since it keeps none without a texture for them.\nClear the name?";
     return nCount == 0 || AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES;
 }
 

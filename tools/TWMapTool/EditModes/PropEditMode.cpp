@@ -377,7 +377,9 @@ public:
                 m_View.Invalidate(false);
             }
         } else if (nKey == VK_DELETE) {
-            if (!props.HasPreview() && HasSelection() && ConfirmDeletion(std::to_string(props.GetSelection().size()) + " billboards")) {
+            const size_t nCount = props.GetSelection().size();
+            const CString strWhat = std::to_string(nCount) + (nCount == 1 ? " billboard" : " billboards");
+            if (!props.HasPreview() && HasSelection() && ConfirmDeletion(strWhat)) {
                 props.DeleteSelection();
                 m_Doc.CheckPoint(PART_BILLBOARD);
             }

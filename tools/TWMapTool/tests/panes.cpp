@@ -773,7 +773,7 @@ TEST_F(MapToolPanes, FilesThatBattlesWouldMissAreRefused)
         program.Command(ID_CLEAR_BILLBOARD_NAME);
         const std::vector<CString> boxes = program.Boxes();
         ASSERT_EQ(boxes.size(), 1u);
-        EXPECT_EQ(boxes[0].find("1 billboards will be gone"), 0u) << boxes[0];
+        EXPECT_EQ(boxes[0].find("1 billboard will be gone"), 0u) << boxes[0];
         EXPECT_EQ(Shown(ID_PANE_PROPERTIES, ITEM_BILLBOARD_TEXTURE), nAnswer == IDNO ? "tile_bb_fm.dds" : "");
     }
 }
