@@ -123,7 +123,7 @@ void CTwImageFilter::Draw(C3DDevice* pDevice)
     } quad[] = {{-1, 1, 0, 0, 0, 0}, {1, 1, 0, 1, 0, 0}, {1, -1, 0, 1, 1, 0}, {-1, -1, 0, 0, 1, 0}};
     static const WORD indices[] = {0, 1, 3, 1, 2, 3};
     CTwMaterial* pMaterial = GetMaterial();
-    if (!pMaterial)
+    if (!pMaterial || !pMaterial->CanDraw())
         return;
     const CTwMaterialPass pass(*pMaterial, 0);
     pMaterial->CommitChanges();

@@ -67,7 +67,7 @@ bool CQmTextTable::UpdateLanguage()
     const bool bHasStage = !m_StageName.empty();
     if (!TwFileExists(GetTextPath("").c_str()) || (bHasStage && !TwFileExists(GetStagePath().c_str())))
         return false;
-    return m_Default.Load(GetDefaultPath()) && (!bHasStage || m_Stage.Load(GetStagePath()));
+    return m_Default.Load(GetDefaultPath()) && m_Default.Texts.GetCount() > 0 && (!bHasStage || m_Stage.Load(GetStagePath()));
 }
 
 bool CQmTextTable::GetText(int nID, int nMax, char* szOut)

@@ -265,6 +265,19 @@ TEST_F(DataFiles, OfTextsAreNamedInLanguagesThatTheGameHas)
     D3DReleaseWindow(hWindow);
 }
 
+TEST_F(DataFiles, ALanguageWhoseTextsAreEmptyIsRefused)
+{
+    Remove("text/JPN/DefaultTextTable0000_JPN.txt");
+    Write("data/text/JPN/DefaultTextTable0000_JPN.txt", "");
+    const HWND hWindow = reinterpret_cast<HWND>(1);
+    {
+        const CQmGame game(hWindow, false);
+        EXPECT_FALSE(CQmInterfaceManager::GetInstance()->ChooseLanguage(TwLANGUAGE_JPN));
+        EXPECT_TRUE(CQmInterfaceManager::GetInstance()->ChooseLanguage(TwLANGUAGE_ENG));
+    }
+    D3DReleaseWindow(hWindow);
+}
+
 TEST_F(DataFiles, ACrateWithoutPiecesBreaksAllTheSame)
 {
     Remove("prop/Crate_BR.txt");
