@@ -50,7 +50,7 @@ void CCustomItemColor::SetColor(COLORREF nColor)
 
 CCustomItemScale::CCustomItemScale(const char* szCaption, const char* szValue) : CXTPPropertyGridItem(szCaption, szValue)
 {
-    SetFlags(ITEM_HAS_BROWSE_BUTTON);
+    SetFlags(ITEM_HAS_EDIT | ITEM_HAS_BROWSE_BUTTON);
 }
 
 int CCustomItemScale::GetPacked() const

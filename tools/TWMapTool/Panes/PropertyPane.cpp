@@ -127,6 +127,13 @@ CXTPPropertyGridItem* CTWPropertyPane::AddItem(const CString& strType, const cha
     return nullptr;
 }
 
+bool CMapScaleItem::IsValue(const char* szText) const
+{
+    int sizes[3], nEnd = 0;
+    const bool bThree = sscanf(szText, "%d ,%d ,%d %n", &sizes[0], &sizes[1], &sizes[2], &nEnd) == 3 && !szText[nEnd];
+    return bThree && std::all_of(std::begin(sizes), std::end(sizes), [](int nSize) { return nSize >= 0 && nSize <= 100; });
+}
+
 void CMapScaleItem::OnEditScale()
 {
     CTWScaleDlg dialog(GetGrid());

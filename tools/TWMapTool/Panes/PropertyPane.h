@@ -46,6 +46,7 @@ class CMapScaleItem : public CCustomItemScale
 {
 public:
     using CCustomItemScale::CCustomItemScale;
+    bool IsValue(const char* szText) const override;
 
 private:
     void OnEditScale() override;

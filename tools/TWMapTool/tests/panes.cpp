@@ -548,6 +548,12 @@ TEST_F(MapToolPanes, AllSelectedPropsChangeInOneStep)
     program.Type("50");
     program.Key(VK_RETURN);
     EXPECT_EQ(get(getSize), std::pair(0x323232, 0x323232));
+
+    Type(ID_PANE_PROPERTIES, ITEM_PROP_SIZE, "60,70, 80");
+    EXPECT_EQ(get(getSize), std::pair(0x3C4650, 0x3C4650));
+    for (const char* szNone : {"300,50,50", "50,50", "50,50,50m"})
+        Type(ID_PANE_PROPERTIES, ITEM_PROP_SIZE, szNone);
+    EXPECT_EQ(get(getSize), std::pair(0x3C4650, 0x3C4650));
 }
 
 TEST_F(MapToolPanes, CancelInAPropertysDialogLeadsBackToTheMap)
