@@ -180,10 +180,12 @@ void CQmInterfaceManager::NameBrokenFiles()
     }
     if (nNames > nMostNames)
         names += " and " + std::to_string(nNames - nMostNames) + " more";
+    if (nNames == 0)
+        return;
     const std::string notice = "These files cannot be read:\n" + names;
-    if (nNames > 0 && pCaption)
+    if (pCaption)
         pCaption->AddNotice(notice);
-    else if (nNames > 0)
+    else
         failure += (failure.empty() ? "" : "\n") + notice;
 }
 
