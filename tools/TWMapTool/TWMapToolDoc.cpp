@@ -187,7 +187,7 @@ bool CTWMapToolDoc::OnSaveDocument(const char* szPath)
     if (bTextLocked)
         AfxMessageBox("Didn't save trigger Text file as read only", MB_ICONWARNING);
     if (nMissing)
-        AfxMessageBox(("The map is saved. Its triggers lack " + std::to_string(nMissing) + (nMissing == 1 ? " value" : " values") +
+        AfxMessageBox(("The map is saved. Its triggers lack " + CountThings(size_t(nMissing), "value") +
                        ". On the page \"Trigger\", Build > \"Test trigger..\" says where.")
                           .c_str(),
                       MB_ICONINFORMATION);

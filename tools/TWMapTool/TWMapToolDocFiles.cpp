@@ -219,7 +219,7 @@ void CTWMapToolDoc::OnHeightIncDec()
 bool CTWMapToolDoc::ConfirmLostBillboards() const
 {
     const size_t nCount = m_Props.GetBillboards().size();
-    const CString strText = std::to_string(nCount) + (nCount == 1 ? " billboard" : " billboards") +
+    const CString strText = CountThings(nCount, "billboard") +
                             " will be gone when the map is opened again, since it keeps none without a texture for them.\nClear the name?";
     return nCount == 0 || AfxMessageBox(strText.c_str(), MB_YESNO | MB_DEFBUTTON2 | MB_ICONWARNING) == IDYES;
 }

@@ -3,6 +3,8 @@
 
 constexpr SIZE MINIMAP_SIZES[] = {{256, 256}, {512, 512}, {1024, 1024}, {1024, 768}};
 
+std::string CountThings(size_t nCount, const std::string& thing) { return std::to_string(nCount) + ' ' + thing + (nCount == 1 ? "" : "s"); }
+
 CString GetReportLines(const char* szTitle, const std::vector<std::string>& lines)
 {
     CString strLines = lines.empty() ? "" : szTitle;

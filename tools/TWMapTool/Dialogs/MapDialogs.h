@@ -8,6 +8,8 @@ bool ConfirmDeletion(const CString& strWhat, const std::vector<std::string>& use
 /// Asks before something goes that has users; Undo brings it back.
 bool ConfirmLoss(const CString& strWhat, const std::vector<std::string>& users);
 
+/// "1 value", "2 values".
+std::string CountThings(size_t nCount, const std::string& thing);
 /// The title and the lines, for a message; "" without lines.
 CString GetReportLines(const char* szTitle, const std::vector<std::string>& lines);
 

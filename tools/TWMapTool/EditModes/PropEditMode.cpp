@@ -377,9 +377,7 @@ public:
                 m_View.Invalidate(false);
             }
         } else if (nKey == VK_DELETE) {
-            const size_t nCount = props.GetSelection().size();
-            const CString strWhat = std::to_string(nCount) + (nCount == 1 ? " billboard" : " billboards");
-            if (!props.HasPreview() && HasSelection() && ConfirmDeletion(strWhat)) {
+            if (!props.HasPreview() && HasSelection() && ConfirmDeletion(CountThings(props.GetSelection().size(), "billboard"))) {
                 props.DeleteSelection();
                 m_Doc.CheckPoint(PART_BILLBOARD);
             }
