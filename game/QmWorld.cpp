@@ -130,7 +130,7 @@ bool CQmWorld::SetFog(int nLightSet, int nUpdates)
 {
     const auto set = std::find_if(m_vecLightSet.begin(), m_vecLightSet.end(), [=](const TWLightSet& s) { return s.nID == nLightSet; });
     if (set == m_vecLightSet.end())
-        return m_bLightSetMissing;
+        return false;
     const CTwCamera* pCamera = Kernel().GetCamera(m_nCamera[0]);
     if (!pCamera)
         return true;

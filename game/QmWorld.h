@@ -40,7 +40,8 @@ public:
     void SetTimeMark(int nID);        // 0 to 14; again for the next wave
     int GetTimeMark(int nID) const;   // stage time in seconds; INVALID_TIME_MARK: not set yet
     /// Fades the fog, and with it the light and the sky, to the colours of a light set.
-    bool SetFog(int nLightSet, int nUpdates);   // false: there is no such set, and no file is missing
+    bool SetFog(int nLightSet, int nUpdates);   // false: there is no such set
+    bool LacksLightSets() const { return m_bLightSetMissing; }
 
     // Ground cells (GROUND_CELL) of 100 units; outside the map GROUND_ROUGH
     BYTE GetAttribute(float x, float z) const;

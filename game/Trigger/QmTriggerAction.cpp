@@ -199,7 +199,7 @@ void ChangeFog(Item item)
 {
     constexpr int nAtOnce = 1;
     const int nSet = item.GetParamInt(0);
-    if (!World().SetFog(nSet, std::max(ToUpdates(item.GetParamInt(1)), nAtOnce)))
+    if (!World().SetFog(nSet, std::max(ToUpdates(item.GetParamInt(1)), nAtOnce)) && !World().LacksLightSets())
         Commander().ReportMissing("light set", std::to_string(nSet));
 }
 

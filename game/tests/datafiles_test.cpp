@@ -52,7 +52,8 @@ protected:
             if (CQmProp* pCrate = CQmWorld::GetInstance()->m_bLoaded ? CQmWorld::GetInstance()->FindProp("Crate1") : nullptr)
                 pCrate->AddForce({0, 0, 5});
             if (CQmWorld::GetInstance()->m_bLoaded) {
-                EXPECT_TRUE(CQmWorld::GetInstance()->SetFog(2, 1));   // where it is missing, too, its file alone is named
+                const bool bDusk = CQmWorld::GetInstance()->SetFog(2, 1);
+                EXPECT_NE(bDusk, CQmWorld::GetInstance()->LacksLightSets()) << "the file alone is named";
                 const float fSize = 1;
                 const int nMeteor = g_pFXManager->Create(FX_METEOR);
                 g_pFXManager->SendFXMessage(nMeteor, FXMSG_INIT, intptr_t(&fSize));
